@@ -1,0 +1,58 @@
+import { defineEnvVars } from '@sveltejs/kit/env';
+
+/** A public build key: fixed when the app is built, and safe to read by anybody who has the app. */
+const text = (standard: string) => ({
+  public: true as const,
+  static: true as const,
+  schema: (value: string | undefined) => value ?? standard
+});
+
+function oneOf<const T extends string>(...values: [T, ...T[]]) {
+  return {
+    public: true as const,
+    static: true as const,
+    schema: (value: string | undefined): T => {
+      const found = values.find((allowed) => allowed === (value ?? values[0]));
+      if (!found) throw new Error(`must be one of: ${values.join(', ')}`);
+      return found;
+    }
+  };
+}
+
+/**
+ * Everything that differs between deployments. The values written here belong to the local backend, where an empty
+ * address means the page's own origin, so that any port works. A deployment sets its own in the environment or `.env`.
+ */
+export const variables = defineEnvVars({
+  PUBLIC_BACKEND: oneOf('local', 'cloud'),
+
+  PUBLIC_API_URL: text(''),
+  PUBLIC_LAG_API_URL: text(''),
+  PUBLIC_API_BUILD: text('1'),
+  PUBLIC_APP_CODE: text('com.tovira.pill.reminder.routine.tracker'),
+  PUBLIC_WEB_VERSION: text('26.04.14.11'),
+  PUBLIC_CLIENT_SECRET: text('localBackend000'),
+  PUBLIC_EXPORT_VIEW_LEVEL: text('tovira'),
+  PUBLIC_EXPORT_SENSITIVITY: text('sideload'),
+  PUBLIC_FAVICON_DARK_URL: text('/favicon.svg'),
+  PUBLIC_FAVICON_LIGHT_URL: text('/favicon.svg'),
+
+  PUBLIC_FIREBASE_API_KEY: text('local'),
+  PUBLIC_FIREBASE_APP_ID: text('1:1:web:1'),
+  PUBLIC_FIREBASE_AUTH_DOMAIN: text('localhost'),
+  PUBLIC_FIREBASE_DATABASE_URL: text(''),
+  PUBLIC_FIREBASE_MEASUREMENT_ID: text(''),
+  PUBLIC_FIREBASE_MESSAGING_SENDER_ID: text('1'),
+  PUBLIC_FIREBASE_PROJECT_ID: text('demo-tovira'),
+  PUBLIC_FIREBASE_STORAGE_BUCKET: text(''),
+  PUBLIC_FIREBASE_VAPID_KEY: text(''),
+
+  /** Where a device reports its facts, and where a TV answers alarms. */
+  PUBLIC_REGISTER_DEVICE_URL: text('/registerdevice'),
+  PUBLIC_TV_RESPOND_URL: text('/tvRespondToSchedule'),
+  PUBLIC_TV_ACTIVATE_URL: text('/tvMarkScheduleActive'),
+  /** Answers `{ip}` to `?format=json`. */
+  PUBLIC_IP_LOOKUP_URL: text('/ip'),
+  /** Base address of avatars and other pictures that are not part of the app. */
+  PUBLIC_PICTURE_URL: text('/pictures')
+});

@@ -1,0 +1,18 @@
+import { capitalizeFirst } from './text.ts';
+
+const bootLog: string[] = [];
+
+/** Records one step of the start; a loader page that defines `addBootLog` may show it as progress. */
+export function logBootStep(text: string): void {
+  const step = capitalizeFirst(text.toLowerCase());
+  bootLog.push(step);
+  const show = (globalThis as { addBootLog?: (step: string) => void }).addBootLog;
+  show?.(step);
+}
+
+/** Lets the page draw once, so that a long start shows its progress. */
+export function awaitBootStep(): Promise<void> {
+  return new Promise((resolve) => {
+    requestAnimationFrame(() => resolve());
+  });
+}
