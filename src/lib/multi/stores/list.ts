@@ -1,0 +1,22 @@
+import { get, writable } from 'svelte/store';
+import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
+import { builtInLists } from '../texts/builtInLists.ts';
+import type { ListRecord } from '../texts/records.ts';
+
+/** The named lists of the current language as the language service sent them; empty until the first ones arrived. */
+export const listItems = persistedAsyncStore<ListRecord[]>('multi.list.listItems:v1', []);
+export const isInitializingLists = writable(false);
+
+let indexed: ListRecord[] | undefined;
+let lists = new Map<string, ListRecord[]>();
+
+/** The items of a named list in the current language; none when there is no such list. */
+export function getListItems(key: string): ListRecord[] {
+  const synchronised = get(listItems);
+  const records = synchronised.length ? synchronised : builtInLists;
+  if (records !== indexed) {
+    indexed = records;
+    lists = Map.groupBy(records, (record) => record.key);
+  }
+  return lists.get(key) ?? [];
+}
