@@ -1,0 +1,33 @@
+import type { Journal } from './journal.ts';
+
+/**
+ * The time that care runs on: reminders, server times, PINs and codes. Tests and developers move it forward; it never
+ * goes back. Identity tokens and connections live on the machine's own time.
+ */
+export type Clock = {
+  now(): Date;
+  advance(minutes: number): void;
+  /** Called after every move, so that what became due can happen at once. */
+  onAdvance(run: () => void): void;
+};
+
+export function createClock(journal: Journal): Clock {
+  const listeners: (() => void)[] = [];
+  let offset = 0;
+  const setOffset = (stored: number) => void (offset = stored);
+  const save = journal.section<number, number>('clock', {
+    state: () => offset,
+    restore: setOffset,
+    apply: setOffset
+  });
+  return {
+    now: () => new Date(Date.now() + offset),
+    advance(minutes) {
+      if (!(minutes >= 0 && minutes <= 10 * 366 * 24 * 60)) throw new RangeError('The clock only moves forward.');
+      save(offset + Math.round(minutes * 60_000));
+      offset += Math.round(minutes * 60_000);
+      for (const run of listeners) run();
+    },
+    onAdvance: (run) => void listeners.push(run)
+  };
+}

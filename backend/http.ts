@@ -1,0 +1,58 @@
+// What every part of the backend needs to read a request and to answer it.
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+/** Answers a request and says so, or leaves it to the next part. */
+export type Handler = {
+  handle(request: IncomingMessage, response: ServerResponse, url: URL): boolean | Promise<boolean>;
+};
+
+/** Thrown by a handler: the caller gets this status and this text. */
+export class HttpError extends Error {
+  readonly status: number;
+
+  constructor(status: number, message: string) {
+    super(message);
+    this.status = status;
+  }
+}
+
+const megabyte = 2 ** 20;
+
+export async function readBody(request: IncomingMessage, limit = 10 * megabyte): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    // The rest is still read, and thrown away: a caller that is busy sending would not see the answer.
+    if (size <= limit) chunks.push(chunk);
+    else if (size > limit + 100 * megabyte) request.destroy();
+  }
+  if (size > limit) throw new HttpError(413, `The request is larger than ${limit} bytes.`);
+  return Buffer.concat(chunks);
+}
+
+/** The JSON object in the body; an empty body is an empty object. */
+export async function readJson(request: IncomingMessage, limit?: number): Promise<Record<string, unknown>> {
+  const text = (await readBody(request, limit)).toString();
+  let body: unknown;
+  try {
+    body = text ? JSON.parse(text) : {};
+  } catch {
+    throw new HttpError(400, 'The request holds no valid JSON.');
+  }
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+    throw new HttpError(400, 'The request must hold a JSON object.');
+  }
+  return body as Record<string, unknown>;
+}
+
+export function sendJson(response: ServerResponse, status: number, body: unknown): true {
+  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' });
+  response.end(JSON.stringify(body));
+  return true;
+}
+
+/** The id token that a request carries. */
+export function bearerToken(request: IncomingMessage): string | undefined {
+  return /^Bearer (.+)$/i.exec(request.headers.authorization ?? '')?.[1];
+}

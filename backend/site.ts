@@ -1,0 +1,93 @@
+// The built app, served as a static host would: the page of a route, else the app's shell.
+import { readFile, stat } from 'node:fs/promises';
+import { extname, join, normalize, sep } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants, gzip } from 'node:zlib';
+import { type Handler, HttpError } from './http.ts';
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.webmanifest': 'application/manifest+json',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.wav': 'audio/wav'
+};
+const isText = /^(text|application)\/|svg/;
+
+const compress = {
+  br: (content: Buffer) =>
+    promisify<Buffer, object, Buffer>(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+  gzip: promisify<Buffer, Buffer>(gzip)
+};
+
+type Body = { content: Buffer; encoding?: keyof typeof compress };
+
+const isFile = async (path: string) => (await stat(path).catch(() => undefined))?.isFile() ?? false;
+
+export function createSite(folder: string): Handler {
+  const bodies = new Map<string, Promise<Body>>();
+
+  async function bodyOf(path: string, accepted: string): Promise<Body> {
+    const content = await readFile(path);
+    const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));
+    if (!encoding || content.length < 1024 || !isText.test(types[extname(path)] ?? '')) return { content };
+    return { content: await compress[encoding](content), encoding };
+  }
+
+  /** Hashed files never change, so they are compressed once. */
+  function cachedBody(path: string, accepted: string): Promise<Body> {
+    const key = `${path} ${accepted}`;
+    const body = bodies.get(key) ?? bodyOf(path, accepted);
+    bodies.set(key, body);
+    return body;
+  }
+
+  return {
+    async handle(request, response, url) {
+      if (request.method !== 'GET' && request.method !== 'HEAD') return false;
+      let path: string;
+      try {
+        path = normalize(join(folder, decodeURIComponent(url.pathname)));
+      } catch {
+        throw new HttpError(400, 'The address is not valid.');
+      }
+      if (!path.startsWith(folder + sep) || path.includes('\0')) return false;
+
+      if (!(await isFile(path))) {
+        const page = join(path, 'index.html');
+        const wantsPage = url.pathname === '/' || (request.headers.accept?.includes('text/html') && !extname(path));
+        if (await isFile(page)) {
+          if (!url.pathname.endsWith('/')) {
+            response.writeHead(308, { location: `${url.pathname}/${url.search}` }).end();
+            return true;
+          }
+          path = page;
+        } else if (wantsPage) path = join(folder, '200.html');
+        else return false;
+      }
+
+      const isHashed = url.pathname.startsWith('/_app/immutable/');
+      const accepted = `${request.headers['accept-encoding']}`;
+      const { content, encoding } = await (isHashed ? cachedBody : bodyOf)(path, accepted);
+      response.writeHead(200, {
+        'content-type': types[extname(path)] ?? 'application/octet-stream',
+        'content-length': content.length,
+        'cache-control': isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
+        vary: 'accept-encoding',
+        ...(encoding && { 'content-encoding': encoding })
+      });
+      response.end(request.method === 'HEAD' ? undefined : content);
+      return true;
+    }
+  };
+}
