@@ -1,0 +1,97 @@
+/** Names that screens and records use for a glyph whose drawing has another name. Written as `icon-night`. */
+export const generalIcons = {
+  'apk-file': 'android-logo',
+  day: 'sun',
+  night: 'moon',
+  logout: 'sign-out-bold',
+  'spinner-bold': 'circle-notch-bold',
+  'eye-closed-bold': 'eye-slash-bold'
+} as const;
+
+/** The product's own glyphs, written as `tovira-icon-medication`. */
+export const productIcons = {
+  // Kinds of routine
+  medication: 'pill-duotone',
+  'daily-habit': 'calendar-heart-duotone',
+  'doctor-appointment': 'stethoscope-duotone',
+  'health-measurement': 'heartbeat-duotone',
+  'safety-check-in': 'shield-check-duotone',
+  'scheduled-routine': 'calendar-check-duotone',
+  'upcoming-reminder': 'bell-ringing-duotone',
+  'today-upcoming-reminder': 'bell-ringing-duotone',
+  'at-least-most': 'arrows-horizontal-bold',
+  // Who is reminded
+  'reminder-primary': 'bell-duotone',
+  'reminder-secondary': 'bell-simple-duotone',
+  'reminder-backup': 'bell-simple-ringing-duotone',
+  'reminder-master': 'crown-duotone',
+  // Circles of relationship
+  'immediate-family': 'house-line-duotone',
+  'extended-family': 'users-three-duotone',
+  'healthcare-professionals': 'first-aid-kit-duotone',
+  'social-circle': 'hand-heart-duotone',
+  // Verdicts
+  error: 'warning-circle-fill',
+  warning: 'warning-circle-fill',
+  'shield-check': 'shield-check-duotone',
+  // Actions
+  'add-new-senior': 'user-plus-bold',
+  'bare-back': 'caret-left-bold',
+  camera: 'camera-bold',
+  collapse: 'caret-up-bold',
+  delete: 'trash-bold',
+  edit: 'pencil-simple-bold',
+  keyboard: 'keyboard-bold',
+  login: 'sign-in-bold',
+  'menu-close': 'x-bold',
+  'menu-save': 'check-bold',
+  'move-down': 'caret-down-bold',
+  'move-up': 'caret-up-bold',
+  qrcode: 'qr-code-bold',
+  'tab-history': 'clock-counter-clockwise-bold',
+  // Devices and people
+  mobile: 'device-mobile-bold',
+  tablet: 'device-tablet-bold',
+  tv: 'television-simple-bold',
+  web: 'monitor-bold',
+  user: 'user-bold',
+  clock: 'clock-bold',
+  language: 'globe-simple-bold',
+  // Navigation
+  'nav-activity': 'chart-line-up-bold',
+  'nav-care': 'hand-heart-bold',
+  'nav-dashboard': 'house-simple-bold',
+  'nav-menu': 'list-bold',
+  'nav-notes': 'notebook-bold',
+  'nav-pen': 'note-pencil-bold',
+  'nav-reports': 'chart-line-up-bold',
+  'nav-routine': 'calendar-dots-bold',
+  'nav-vitals': 'heartbeat-bold',
+  // Settings
+  'about-contact-us': 'chat-circle-text-duotone',
+  'about-rate-us': 'star-duotone',
+  'appearance-display-zoom': 'text-aa-duotone',
+  'appearance-number-selection-style': 'list-numbers-duotone',
+  'menu-about-us': 'info-duotone',
+  'menu-app-notification': 'bell-duotone',
+  'menu-appearance': 'text-aa-duotone',
+  'menu-connected-devices': 'monitor-duotone',
+  'menu-language': 'translate-duotone',
+  'menu-notification-settings': 'sliders-horizontal-duotone',
+  'menu-notification-sound': 'speaker-high-duotone',
+  'menu-privacy-security': 'lock-key-duotone',
+  'menu-quiet-hours': 'moon-stars-duotone',
+  'menu-regional-units': 'ruler-duotone',
+  'menu-reminder-preferences': 'bell-ringing-duotone',
+  'menu-show-on-lock-screen': 'device-mobile-speaker-duotone',
+  'menu-vibration': 'vibrate-duotone',
+  'privacy-security-app-lock': 'lock-key-duotone',
+  'privacy-security-change-profile-password': 'password-duotone',
+  'privacy-security-delete-account': 'trash-duotone',
+  // Television
+  'tv-blood-pressure': 'heartbeat-duotone',
+  'tv-blood-sugar': 'drop-duotone',
+  'tv-body-temperature': 'thermometer-simple-duotone',
+  'tv-dashboard': 'calendar-check-duotone',
+  'tv-heart-rate': 'heart-duotone'
+} as const;
