@@ -1,0 +1,28 @@
+import { App as PublishedApp, type AppInfo } from '@capacitor/app';
+import { registerPlugin } from '@capacitor/core';
+import type { PluginWithEvents } from './listenToPlugin.ts';
+
+export { InAppReview } from '@capacitor-community/in-app-review';
+export { Device } from '@capacitor/device';
+export { ScreenOrientation } from '@capacitor/screen-orientation';
+export { SplashScreen } from '@capacitor/splash-screen';
+export { StatusBar, Style as StatusBarStyle } from '@capacitor/status-bar';
+export { Toast } from '@capacitor/toast';
+export type { AppInfo };
+
+interface AppEvents {
+  appStateChange: { isActive: boolean };
+  /** The hardware back key. */
+  backButton: { canGoBack: boolean };
+}
+
+/** The life of the app: its version, the back key, foreground and background, leaving it. */
+export const App = PublishedApp as Pick<typeof PublishedApp, 'getInfo' | 'exitApp'> & PluginWithEvents<AppEvents>;
+
+interface NavigationBarPlugin {
+  setColor(options: { color: string; darkButtons: boolean }): Promise<void>;
+}
+
+export const NavigationBar = registerPlugin<NavigationBarPlugin>('NavigationBar', {
+  web: { setColor: async () => {} }
+});
