@@ -1,0 +1,48 @@
+import * as env from '$app/env/public';
+import { isToviraFlavor } from '#lib/multi/utils/build.ts';
+
+/*
+ * The hosted backend's services. Their code is heavy, so it is loaded when the first record is read, never with a
+ * page. A loader answers null when its service can't be used in this build; whoever gets null does nothing.
+ *
+ *   const firestore = await loadFirestore();
+ *   if (!firestore) return;
+ *   const { db, doc, updateDoc } = firestore;
+ */
+
+export const hasBackend = isToviraFlavor && env.PUBLIC_FIREBASE_API_KEY !== '';
+
+type Present<Module, Handle extends keyof Module> = Module & { [Key in Handle]: NonNullable<Module[Key]> };
+
+function serviceLoader<Module, Handle extends keyof Module>(load: () => Promise<Module>, handle: Handle) {
+  let loading: Promise<Module> | undefined;
+  return async (): Promise<Present<Module, Handle> | null> => {
+    if (!hasBackend) return null;
+    loading ??= load();
+    try {
+      const module = await loading;
+      return module[handle] ? (module as Present<Module, Handle>) : null;
+    } catch (error) {
+      // The network broke off while the code was being fetched: the next call asks again.
+      loading = undefined;
+      throw error;
+    }
+  };
+}
+
+export const loadFirestore = serviceLoader(() => import('./firebase/firestore.ts'), 'db');
+export const loadAuth = serviceLoader(() => import('./firebase/auth.ts'), 'auth');
+export const loadRealtimeDb = serviceLoader(() => import('./firebase/database.ts'), 'realtimeDb');
+export const loadFunctions = serviceLoader(() => import('./firebase/functions.ts'), 'cloudFunctions');
+/** Push messaging. `getMessagingInstance` throws in a browser without push. */
+export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts'), 'getMessagingInstance');
+
+export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadFirestore>>>;
+
+/** Calls a function of the backend; null when there is none. */
+export async function callCloudFunction<Result>(name: string, data: object): Promise<Result | null> {
+  const functions = await loadFunctions();
+  if (!functions) return null;
+  const call = functions.httpsCallable<object, Result>(functions.cloudFunctions, name);
+  return (await call(data)).data;
+}

@@ -1,0 +1,50 @@
+import { getApps, initializeApp, type FirebaseApp } from 'firebase/app';
+import { browserLocalPersistence, connectAuthEmulator, indexedDBLocalPersistence, initializeAuth } from 'firebase/auth';
+import * as env from '$app/env/public';
+
+/** One failing step must not take the others along: its handle stays absent. */
+export function setUp<Handle>(step: () => Handle): Handle | null {
+  try {
+    return step();
+  } catch {
+    return null;
+  }
+}
+
+/** The local backend answers on the page's own origin; null in a build for the hosted one. */
+export const localHost = env.PUBLIC_BACKEND === 'local' ? location.hostname : null;
+export const localPort = Number(location.port || (location.protocol === 'https:' ? 443 : 80));
+
+/*
+ * A browser may show the TV's pages too, and a TV signs in anonymously. Under a name of its own it can neither take
+ * over a member's session nor end it.
+ */
+const name = location.pathname.startsWith('/tv/') ? 'tv' : undefined;
+
+export const app: FirebaseApp | null = setUp(
+  () =>
+    getApps()[0] ??
+    initializeApp(
+      {
+        apiKey: env.PUBLIC_FIREBASE_API_KEY,
+        authDomain: env.PUBLIC_FIREBASE_AUTH_DOMAIN,
+        databaseURL: env.PUBLIC_FIREBASE_DATABASE_URL || undefined,
+        projectId: env.PUBLIC_FIREBASE_PROJECT_ID,
+        storageBucket: env.PUBLIC_FIREBASE_STORAGE_BUCKET,
+        messagingSenderId: env.PUBLIC_FIREBASE_MESSAGING_SENDER_ID,
+        appId: env.PUBLIC_FIREBASE_APP_ID,
+        measurementId: env.PUBLIC_FIREBASE_MEASUREMENT_ID
+      },
+      name
+    )
+);
+
+/*
+ * Set up together with the app, because the other services send their first requests without a user when identity is
+ * not there yet. Without a resolver for popups: it would load a script from the internet at once.
+ */
+export const auth = setUp(() => {
+  const service = initializeAuth(app!, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] });
+  if (localHost) connectAuthEmulator(service, location.origin, { disableWarnings: true });
+  return service;
+});

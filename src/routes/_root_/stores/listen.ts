@@ -1,0 +1,158 @@
+import type { DocumentReference, Query, QuerySnapshot } from 'firebase/firestore';
+import { loadFirestore, type FirestoreApi } from './backend.ts';
+import { onReconnect } from './network.ts';
+import type { Normalized, StoredRecord } from './normalizers.ts';
+
+/*
+ * Every read of the care data goes through here, because of one trap: without a network the database answers at once
+ * that the document is missing and the list is empty. Only the server may say so. A listener therefore stays silent
+ * until the server has confirmed its first answer, or has at least a document to show, and a single read fails.
+ *
+ * Records are completed by their normaliser, and what it filled in is written back in the background.
+ */
+
+type Stop = () => void;
+
+type Reading<Kind> = {
+  /** Completes a stored record. Without it records are handed on as they are stored. */
+  normalize?: (stored: StoredRecord) => Normalized<Kind>;
+  /** A failed write-back; nothing is lost, the next reader tries again. */
+  onWriteBackFailed?: (error: unknown, id: string) => void;
+  /** The field that takes the document's id, null for none. */
+  idField?: 'id' | 'deviceId' | null;
+};
+
+export type RecordSource<Kind> = Reading<Kind> & { collection: string; id: string };
+/** Deleted records are left out of every list. */
+export type ListSource<Kind> = Reading<Kind> & { query: (firestore: FirestoreApi) => Query };
+
+/** Write-backs run one after the other: a long list of old records must not hold up what the user does. */
+let writeBacks: Promise<void> = Promise.resolve();
+
+function readRecord<Kind>(
+  firestore: FirestoreApi,
+  reference: DocumentReference,
+  stored: StoredRecord,
+  { normalize, onWriteBackFailed, idField = 'id' }: Reading<Kind>
+): Kind {
+  const { data, updates } = normalize?.(stored) ?? { data: stored as Kind, updates: null };
+  if (normalize && updates && navigator.onLine) {
+    // Somebody may have written the real value meanwhile, so only what is still missing is filled in.
+    const fillIn = () =>
+      firestore.runTransaction(firestore.db, async (transaction) => {
+        const current = (await transaction.get(reference)).data();
+        const stillMissing = current && normalize(current).updates;
+        if (stillMissing) transaction.update(reference, stillMissing);
+      });
+    writeBacks = writeBacks.then(fillIn).catch((error: unknown) => onWriteBackFailed?.(error, reference.id));
+  }
+  return idField ? { ...data, [idField]: reference.id } : data;
+}
+
+/** Starts a listener as soon as the database's code is there. */
+function startListening(start: (firestore: FirestoreApi) => Stop, onError?: (error: Error) => void): Stop {
+  let isStopped = false;
+  let stop: Stop = () => {};
+
+  const open = async () => {
+    const firestore = await loadFirestore();
+    if (firestore && !isStopped) stop = start(firestore);
+  };
+  const openOrWait = () => {
+    open().catch((error: Error) => {
+      if (isStopped) return;
+      onError?.(error);
+      // Most likely the code could not be fetched; the next chance is when the network returns.
+      const stopWaiting = onReconnect(() => {
+        stopWaiting();
+        openOrWait();
+      });
+      stop = stopWaiting;
+    });
+  };
+  openOrWait();
+
+  return () => {
+    isStopped = true;
+    stop();
+  };
+}
+
+/** Follows one document; null only when the server says that it doesn't exist. */
+export function listenToRecord<Kind>(
+  source: RecordSource<Kind>,
+  onRecord: (record: Kind | null) => void,
+  onError?: (error: Error) => void
+): Stop {
+  return startListening((firestore) => {
+    const reference = firestore.doc(firestore.db, source.collection, source.id);
+    let lastSeen: string | undefined;
+    return firestore.onSnapshot(
+      reference,
+      { includeMetadataChanges: true },
+      (snapshot) => {
+        if (!snapshot.exists() && snapshot.metadata.fromCache) return;
+        const stored = snapshot.data({ serverTimestamps: 'estimate' });
+        // The server's confirmation of what is already known is no news.
+        const seen = JSON.stringify(stored ?? null);
+        if (seen === lastSeen) return;
+        lastSeen = seen;
+        onRecord(stored ? readRecord(firestore, reference, stored, source) : null);
+      },
+      onError
+    );
+  }, onError);
+}
+
+/** Follows a list. Records that didn't change stay the same objects; the snapshot serves paging. */
+export function listenToList<Kind>(
+  source: ListSource<Kind>,
+  onRecords: (records: Kind[], snapshot: QuerySnapshot) => void,
+  onError?: (error: Error) => void
+): Stop {
+  return startListening((firestore) => {
+    const records = new Map<string, Kind>();
+    let isConfirmed = false;
+    return firestore.onSnapshot(
+      source.query(firestore),
+      { includeMetadataChanges: true },
+      (snapshot) => {
+        if (!isConfirmed && snapshot.metadata.fromCache) return;
+        const changes = isConfirmed ? snapshot.docChanges() : snapshot.docs.map((doc) => ({ doc, type: 'added' }));
+        if (isConfirmed && !changes.length) return;
+        isConfirmed = true;
+        for (const { doc, type } of changes) {
+          const stored = doc.data({ serverTimestamps: 'estimate' });
+          if (type === 'removed' || stored.isDeleted === true) records.delete(doc.id);
+          else records.set(doc.id, readRecord(firestore, doc.ref, stored, source));
+        }
+        const inOrder = snapshot.docs.filter((doc) => records.has(doc.id)).map((doc) => records.get(doc.id)!);
+        onRecords(inOrder, snapshot);
+      },
+      onError
+    );
+  }, onError);
+}
+
+/** Reads a document once. Fails without a network; null only when it doesn't exist, or in a build without backend. */
+export async function fetchRecord<Kind>(source: RecordSource<Kind>): Promise<Kind | null> {
+  const firestore = await loadFirestore();
+  if (!firestore) return null;
+  const reference = firestore.doc(firestore.db, source.collection, source.id);
+  const snapshot = await firestore.getDocFromServer(reference);
+  return snapshot.exists() ? readRecord(firestore, reference, snapshot.data(), source) : null;
+}
+
+/** Reads a list once; fails without a network. The snapshot serves paging and is null in a build without backend. */
+export async function fetchList<Kind>(
+  source: ListSource<Kind>
+): Promise<{ records: Kind[]; snapshot: QuerySnapshot | null }> {
+  const firestore = await loadFirestore();
+  if (!firestore) return { records: [], snapshot: null };
+  const snapshot = await firestore.getDocsFromServer(source.query(firestore));
+  const records = snapshot.docs
+    .map((doc) => ({ doc, stored: doc.data() }))
+    .filter(({ stored }) => stored.isDeleted !== true)
+    .map(({ doc, stored }) => readRecord(firestore, doc.ref, stored, source));
+  return { records, snapshot };
+}

@@ -1,0 +1,49 @@
+import { readable } from 'svelte/store';
+
+const isOnlineNow = () => typeof navigator === 'undefined' || navigator.onLine;
+
+/** Follows the browser's own idea of the connection. */
+export const isOnline = readable(isOnlineNow(), (set) => {
+  if (typeof window === 'undefined') return;
+  const handleOnline = () => {
+    set(true);
+    console.log('[_root_/stores/network] Network: online');
+  };
+  const handleOffline = () => {
+    set(false);
+    console.warn('[_root_/stores/network] Network: offline');
+  };
+  set(isOnlineNow());
+  window.addEventListener('online', handleOnline);
+  window.addEventListener('offline', handleOffline);
+  return () => {
+    window.removeEventListener('online', handleOnline);
+    window.removeEventListener('offline', handleOffline);
+  };
+});
+
+/** Whether a write may be tried now; if not, the user is told. `action` is a short phrase such as "save routine". */
+export function requireOnline(action?: string): boolean {
+  if (isOnlineNow()) return true;
+  const message = action
+    ? `Cannot ${action} while offline`
+    : 'You are offline. This action requires an internet connection.';
+  void import('svelte-sonner').then(({ toast }) => toast.warning(message, { duration: 4000 }));
+  return false;
+}
+
+/**
+ * Calls back whenever something that failed without a network is worth another try: the connection returned, or the
+ * page became visible while online. Returns the stop function.
+ */
+export function onReconnect(callback: () => void): () => void {
+  const handleVisible = () => {
+    if (document.visibilityState === 'visible' && navigator.onLine) callback();
+  };
+  window.addEventListener('online', callback);
+  document.addEventListener('visibilitychange', handleVisible);
+  return () => {
+    window.removeEventListener('online', callback);
+    document.removeEventListener('visibilitychange', handleVisible);
+  };
+}

@@ -1,0 +1,11 @@
+import type { Time } from './types.ts';
+
+/** The moment in milliseconds since the epoch; 0 for none. */
+export function toMillis(time: Time | null | undefined): number {
+  if (!time) return 0;
+  return time instanceof Date ? time.getTime() : time.seconds * 1000 + Math.floor(time.nanoseconds / 1e6);
+}
+
+export function toDate(time: Time | null | undefined): Date | null {
+  return time ? new Date(toMillis(time)) : null;
+}

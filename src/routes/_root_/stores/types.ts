@@ -1,0 +1,415 @@
+/**
+ * The records of the care circle as the database keeps them. `id` is the document's id, added by whoever read it.
+ * A profile has its own `id` field, which equals the document's id.
+ */
+
+/** A moment: a database timestamp, the same after a stay in local storage, or the device's own time. */
+export type Time = { seconds: number; nanoseconds: number } | Date;
+
+export type Media = {
+  id: string;
+  fileName: string;
+  fileTypeCode: string;
+  fileExtension: string;
+  fileSizeInBytes: number;
+  downloadUrl: string;
+  sortOrderId: number;
+  createdAt?: Time;
+};
+
+export type SignInMethod = 'email' | 'google' | 'facebook' | 'phone' | 'unknown';
+
+/** The signed-in identity; a TV's anonymous one never becomes a user. */
+export type User = {
+  uid: string;
+  email: string | null;
+  displayName: string | null;
+  phoneNumber: string | null;
+  photoURL: string | null;
+  providerData: { providerId: string }[];
+};
+
+/** Facts typed at registration, kept until the profile is created. */
+export type PendingProfileDetails = { nickname?: string; genderId?: string; birthday?: Time | null };
+
+export type DevicePriority = 'master' | 'primary' | 'secondary' | 'backup';
+/** A whole number and `s`, `m` or `h`; `-1` stands for no sound. */
+export type DurationText = string;
+
+export type NotificationSettings = {
+  sound: string;
+  appNotificationEnabled: boolean;
+  vibrationEnabled: boolean;
+  showOnLockScreen: boolean;
+  pushNotificationsEnabled: boolean;
+};
+
+export type ReminderPreferences = {
+  alertDisplayDelay: Record<DevicePriority, DurationText>;
+  audioStartDelay: Record<DevicePriority, DurationText>;
+  generalSettings: {
+    snoozeDuration: DurationText;
+    missedDoseNotifications: DurationText;
+    autoRedisplayInterval: DurationText;
+    timeoutWindow: DurationText;
+  };
+};
+
+export type Appearance = { displayZoom: string; wheelSelectionStyle?: string };
+export type QuietHours = { from: string; until: string };
+export type PrivacySecurity = { appLockEnabled: boolean };
+
+export type MilestoneCode = 'REG' | 'ONB' | 'ROUT' | 'TV_SYNC' | 'FAM' | 'OK_CONF' | 'AV' | 'AN' | 'RC' | 'PP';
+export type Milestones = Record<MilestoneCode, { score: number; isCompleted: boolean }>;
+export type UserEngagement = {
+  score: number;
+  statusLevel: 'Beginner' | 'Active' | 'Champion';
+  lastUpdated: Time;
+  milestones: Partial<Milestones>;
+};
+
+export type AccessLevelCode =
+  'full-account-manager' | 'care-manager' | 'family-monitor' | 'emergency-contact' | 'custom' | '';
+
+export type CustomPermissions = {
+  fullProfileManagement: boolean;
+  viewAlertHistory: boolean;
+  receiveMissedDoseAlerts: boolean;
+  doseConfirmationAlerts: boolean;
+  skippedDoseAlerts: boolean;
+  manageSchedules: boolean;
+  monitorHealthReadings: boolean;
+  viewDeviceStatus: boolean;
+  editContactInfo: boolean;
+};
+
+/** What a member proposes to whoever links with the member's code. */
+export type LinkCodeDefaults = {
+  relationship?: string;
+  accessLevelCode?: AccessLevelCode;
+  customPermissions?: CustomPermissions;
+};
+
+export type Profile = {
+  id: string;
+  supportId: string;
+  createdAt: Time;
+  pulseAt: Time;
+  nickname: string;
+  email: string;
+  phone: string;
+  registrationIP: string;
+  registrationCountryCode: string;
+  registrationCountryName: string;
+  registrationRegionName: string;
+  registrationCityName: string;
+  registrationReferrerCode: string;
+  registrationVisitorId: string;
+  registrationDeviceModel: string;
+  registrationProvider: string;
+  referrer: string;
+  binType: string;
+  status: string;
+  isDeleted: boolean;
+
+  isSenior: boolean;
+  isCaregiver: boolean;
+
+  caregiverLinkCode: string;
+  seniorLinkCode: string;
+  linkCodesGeneratedAt: Time | null;
+  linkCodeDefaults?: LinkCodeDefaults;
+  totalLinks: number;
+  linkedCaregiverIds: string[];
+  totalDevices: number;
+  fcmTokens?: Record<string, { token: string; deviceType: 'web' | 'native'; updatedAt: Time }>;
+
+  notificationSettings: NotificationSettings;
+  reminderPreferences: ReminderPreferences;
+  quietHours: QuietHours;
+  appearance: Appearance;
+  privacySecurity: PrivacySecurity;
+  /** 0 metric, 1 imperial */
+  metricSystemId: number;
+
+  genderId: string;
+  birthday: Time | null;
+  zodiacId: string;
+  recoveryPhone: string;
+  ssnHealthId: string;
+  insurancePolicyNumber: string;
+  insuranceCardPhotos: Media[];
+  bloodType: string;
+  allergies: string;
+  chronicConditions: string;
+  emergencyContact: string;
+  primaryPhysician: string;
+  allowEmergencyAccess: boolean;
+  weight: number;
+  height: number;
+  note: string;
+  photoMedia: Media | null;
+  /** Missing in old records; null once the user has chosen a picture. */
+  socialPhotoSource?: 'google' | 'facebook' | null;
+  socialPhotoUrl?: string | null;
+
+  userEngagement?: UserEngagement;
+};
+
+/** One senior and one caregiver; the id is the senior's id, `_` and the caregiver's id. */
+export type ProfileLink = {
+  id: string;
+  seniorProfileId: string;
+  caregiverProfileId: string;
+  status: 'N' | 'AC' | 'DI-S' | 'DI-C' | 'DS' | 'DC';
+  relationship: string;
+  accessLevelCode: AccessLevelCode;
+  customPermissions: CustomPermissions;
+  /** How the senior sees the caregiver. */
+  title: string;
+  notes: string;
+  photos: Media[];
+  defaultPhotoId: string | null;
+  /** How the caregiver sees the senior. */
+  seniorTitle?: string;
+  seniorNotes?: string;
+  seniorPhotos?: Media[];
+  seniorDefaultPhotoId?: string | null;
+  isDisabledBySenior: boolean;
+  disabledBySeniorAt: Time | null;
+  isDisabledByCaregiver: boolean;
+  disabledByCaregiverAt: Time | null;
+  hasPendingFullAccessRequest?: boolean;
+  hasPendingContactRequest?: boolean;
+  contactRequestMessage?: string;
+  isDeleted: boolean;
+  deletedAt: Time | null;
+  createdAt: Time;
+  updatedAt: Time;
+  /** The other party as the signed-in user sees it; never stored in the database. */
+  resolvedNickname: string;
+  resolvedPhotoUrl: string | null;
+};
+
+/** What a device does for one senior. */
+export type LinkedSeniorEntry = {
+  deviceName: string;
+  isActive: boolean;
+  devicePriority: DevicePriority;
+  audioDelay: DurationText;
+  soundNotifications: boolean;
+  isSilentMonitor: boolean;
+  linkedAt: Time | null;
+  linkedViaCode: string;
+  linkedDeviceModel: string;
+  linkedIpAddress: string;
+};
+
+export type DeviceRecord = {
+  deviceId: string;
+  deviceType: string;
+  deviceBrand: string;
+  deviceModel: string;
+  deviceOsVersion: string;
+  /** The TV's own name and identity. */
+  deviceName?: string;
+  authUid?: string | null;
+  linkCode: string;
+  linkCodeGeneratedAt?: Time | null;
+  linkedSeniorProfileIds: string[];
+  linkedSeniors: Record<string, LinkedSeniorEntry>;
+  isOnline: boolean;
+  lastActive?: Time;
+  lastCheckIn?: Time;
+  fcmToken: string | null;
+  fcmTokenUpdatedAt: Time | null;
+  identifyRequest?: Time;
+  createdAt?: Time;
+  updatedAt?: Time;
+};
+
+export type RoutineTypeCode =
+  'scheduled-routine' | 'medication' | 'health-measurement' | 'daily-habit' | 'safety-check-in' | 'doctor-appointment';
+
+export type Routine = {
+  id: string;
+  seniorProfileId: string;
+  routineTypeCode: RoutineTypeCode;
+  createdByRole: 'senior' | 'caregiver';
+  createdByProfileId: string;
+  createdAt: Time;
+  updatedAt: Time;
+  updatedBy?: string;
+  isDeleted: boolean;
+  isActive: boolean;
+  status: string;
+  title: string;
+  details: string;
+  reminderIcon: string;
+  isReadRemindersAloud: boolean;
+  /** Hours and minutes in the routine's own time zone. */
+  time: string;
+  timezone: string;
+  frequencyType: string;
+  selectedDays: string[];
+  specificDate: string | null;
+  specificDates: string[];
+  intervalValue: number | null;
+  endDate: Time | null;
+  sortOrderValue: number;
+  photos: Media[];
+  meds: { id: string; name: string; type: string; dose: string; amount: string | number }[];
+  vitals: { id: string; type: string }[];
+
+  customMeasurement?: string;
+  timesPerDay?: number;
+  measurementType?: string;
+  alertThresholdEnabled?: boolean;
+  alertThresholdLow?: number | null;
+  alertThresholdHigh?: number | null;
+  habitCategory?: string;
+  habitCustomName?: string;
+  checkInWindow?: string;
+  checkInRetryMinMin?: number;
+  checkInRetryMinMax?: number;
+  checkInMaxRetries?: number;
+  checkInMessage?: string;
+  checkInAlertMood?: string;
+  checkInDeliveryType?: string;
+  appointmentDoctor?: string;
+  appointmentSpecialty?: string;
+  appointmentDate?: string;
+  appointmentTime?: string;
+  appointmentLocation?: string;
+  appointmentReminderTemplate?: string;
+  appointmentQuietFrom?: string;
+  appointmentQuietUntil?: string;
+  appointmentNeedsTransport?: boolean;
+  appointmentFastingRequired?: boolean;
+  appointmentBringTestResults?: boolean;
+  appointmentNotes?: string;
+};
+
+export type ScheduleStatus = 'upcoming' | 'active' | 'snoozed' | 'executed' | 'timeout' | 'failed' | 'cancelled';
+export type UserAction = 'none' | 'taken' | 'skipped' | 'later' | 'lost' | 'failed';
+
+export type ScheduleDeviceDetail = {
+  deviceType: string;
+  deviceName: string;
+  devicePriority: DevicePriority;
+  createdAt: Time;
+  alertedAt: Time;
+  soundAt: Time;
+  setSystemAlarm: Time;
+  soundNotifications: boolean;
+  response: 'none' | 'acknowledged' | 'dismissed' | 'declined' | 'postponed';
+  respondedAt?: Time | null;
+};
+
+/** One occurrence of a routine, or one note sent to a senior. Only the backend creates them. */
+export type RoutineSchedule = {
+  id: string;
+  seniorProfileId: string;
+  routineId: string;
+  scheduledTime: Time;
+  status: ScheduleStatus;
+  userAction: UserAction;
+  userLastActionAt: Time | null;
+  snoozedUntil: Time | null;
+  snoozeCount: number;
+  alertDisplayType: string;
+  alertRingType: string;
+  deviceCount: number;
+  deviceDetails: Record<string, ScheduleDeviceDetail>;
+  autoDisplayCount: number;
+  maxAutoDisplays: number;
+  isTestMode: boolean;
+  resolvedAt: Time | null;
+  isDeleted: boolean;
+  createdAt?: Time;
+  updatedAt?: Time;
+  checkInRetryCount?: number;
+  appointmentReminderLabel?: string;
+  alertType?: string;
+  noteText?: string;
+  caregiverName?: string;
+  caregiverTitle?: string;
+  caregiverNotes?: string;
+  caregiverPhotoUrl?: string | null;
+};
+
+/** An answer to an alert that could not be written yet. */
+export type OfflineResponse = {
+  routineId: string;
+  scheduleId: string | null;
+  userAction: UserAction;
+  status: null | 'snoozed' | 'timeout';
+  deviceId: string;
+  /** Milliseconds since the epoch. */
+  respondedAt: number;
+};
+
+export type VitalType =
+  | 'blood-pressure-pulse'
+  | 'blood-sugar-glucose'
+  | 'heart-rate-pulse'
+  | 'weight'
+  | 'body-temperature'
+  | 'oxygen-saturation'
+  | 'other';
+
+export type VitalReading = {
+  id: string;
+  seniorProfileId: string;
+  type: VitalType;
+  measuredAt: Time;
+  recordedByRole: 'senior' | 'caregiver';
+  recordedByProfileId: string;
+  status: string;
+  note: string;
+  isDeleted: boolean;
+  createdAt: Time;
+  updatedAt: Time;
+  systolic?: number;
+  diastolic?: number;
+  pulse?: number;
+  glucose?: number;
+  mealContext?: string;
+  heartRate?: number;
+  weight?: number;
+  temperature?: number;
+  spo2?: number;
+  unit?: string;
+  label?: string;
+  value?: number;
+};
+
+export type ActivityCategory = 'alerts' | 'meds' | 'vitals' | 'system';
+
+export type ActivityEvent = {
+  id: string;
+  seniorId: string;
+  type: string;
+  category: ActivityCategory;
+  emoji: string;
+  title: string;
+  subtitle: string;
+  actorId: string;
+  actorType: 'senior' | 'caregiver' | 'system';
+  actorName: string;
+  metadata: Record<string, unknown>;
+  createdAt: Time;
+};
+
+export type CaregiverNote = {
+  id: string;
+  seniorProfileId: string;
+  caregiverProfileId: string;
+  occurredAt: Time;
+  category: 'symptom' | 'doctors-order' | 'observation';
+  note: string;
+  status: string;
+  isDeleted: boolean;
+  createdAt: Time;
+  updatedAt: Time;
+};
