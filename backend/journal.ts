@@ -1,0 +1,129 @@
+// One append-only file keeps the state of the whole backend. A line is written before the change it tells is
+// acknowledged, so that a process killed at any moment starts again with everything it ever confirmed.
+import { closeSync, fsyncSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+
+export type Section<State, Entry> = {
+  /** All there is now: what a fresh file begins with. */
+  state(): State;
+  /** Called before the entries that followed that state, and only if there was one. */
+  restore(state: State): void;
+  apply(entry: Entry): void;
+};
+
+export type Journal = {
+  /**
+   * Gives a part of the backend its place in the file: calls `restore` and `apply` with what is kept, and answers the
+   * function that keeps the next entry. Entry and the change of the state it tells belong into the same tick.
+   */
+  section<State, Entry>(name: string, section: Section<State, Entry>): (entry: Entry) => void;
+  close(): void;
+};
+
+const megabyte = 2 ** 20;
+
+/** Gives every whole line to `take` and answers where the last one ends. */
+function readLines(file: number, take: (line: string) => void): number {
+  const chunk = Buffer.alloc(megabyte);
+  let begun: Buffer[] = [];
+  let end = 0;
+  for (let position = 0, size; (size = readSync(file, chunk, 0, chunk.length, position)) > 0; position += size) {
+    const bytes = chunk.subarray(0, size);
+    let start = 0;
+    for (let stop; (stop = bytes.indexOf('\n', start)) >= 0; start = stop + 1) {
+      take(Buffer.concat([...begun, bytes.subarray(start, stop)]).toString());
+      begun = [];
+      end = position + stop + 1;
+    }
+    begun.push(Buffer.from(bytes.subarray(start)));
+  }
+  return end;
+}
+
+/** Two backends in one folder would lose each other's data. The system lifts this lock when a process ends. */
+function lock(folder: string): () => void {
+  const database = new DatabaseSync(join(folder, 'lock'));
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+  } catch {
+    database.close();
+    throw new Error(`Another backend is using ${folder}. Stop it, or choose another folder.`);
+  }
+  return () => database.close();
+}
+
+/** Without a folder nothing is kept. */
+export function openJournal(folder: string | null): Journal {
+  if (folder === null) return { section: () => () => {}, close: () => {} };
+  mkdirSync(folder, { recursive: true });
+  const unlock = lock(folder);
+  const path = join(folder, 'journal.jsonl');
+  const sections = new Map<string, Section<unknown, unknown>>();
+  /** The lines of sections that were not asked for yet. */
+  const unclaimed = new Map<string, string[]>();
+
+  let file = openSync(path, 'a+');
+  let length = readLines(file, (line) => {
+    const name = /^\["([^"]+)",/.exec(line)?.[1];
+    if (!name) throw new Error(`${path} is damaged at a line that begins with ${JSON.stringify(line.slice(0, 40))}.`);
+    const lines = unclaimed.get(name);
+    if (lines) lines.push(line);
+    else unclaimed.set(name, [line]);
+  });
+  // The process died while writing the last line, so nobody was told that it is kept.
+  ftruncateSync(file, length);
+  let nextCompaction: NodeJS.Immediate | undefined = setImmediate(compact);
+  let limit = Infinity;
+
+  function write(line: string) {
+    const bytes = Buffer.from(`${line}\n`);
+    try {
+      for (let done = 0; done < bytes.length;) done += writeSync(file, bytes, done);
+    } catch (error) {
+      ftruncateSync(file, length); // A full disk must not leave half a line in the middle of the file.
+      throw error;
+    }
+    length += bytes.length;
+  }
+
+  /** Replaces the history by the state it led to. */
+  function compact() {
+    const [oldFile, oldLength] = [file, length];
+    nextCompaction = undefined;
+    try {
+      file = openSync(`${path}.new`, 'w');
+      length = 0;
+      for (const [name, { state }] of sections) write(JSON.stringify([name, state(), 'state']));
+      for (const lines of unclaimed.values()) lines.forEach(write);
+      fsyncSync(file);
+      renameSync(`${path}.new`, path);
+      closeSync(oldFile);
+    } catch (error) {
+      console.error(`${path} could not be written anew and goes on growing.`, error);
+      [file, length] = [oldFile, oldLength];
+    }
+    limit = 2 * length + 64 * megabyte;
+  }
+
+  return {
+    section<State, Entry>(name: string, section: Section<State, Entry>) {
+      for (const line of unclaimed.get(name) ?? []) {
+        const [, content, isState] = JSON.parse(line) as [string, unknown, 'state'?];
+        if (isState) section.restore(content as State);
+        else section.apply(content as Entry);
+      }
+      unclaimed.delete(name);
+      sections.set(name, section as Section<unknown, unknown>);
+      return (entry) => {
+        write(JSON.stringify([name, entry]));
+        if (length > limit) nextCompaction ??= setImmediate(compact);
+      };
+    },
+    close() {
+      clearImmediate(nextCompaction);
+      closeSync(file);
+      unlock();
+    }
+  };
+}
