@@ -1,0 +1,177 @@
+import { get, writable } from 'svelte/store';
+import { errorReporter } from '../utils/clientError.ts';
+
+interface DialogTexts {
+  warningMessage?: string;
+  continueButtonMessage?: string;
+  cancelButtonMessage?: string;
+}
+
+/** A dialog that any code can ask for; `WrapperDialogQueue` draws it. */
+export interface QueuedDialog {
+  id: string;
+  type: 'confirmation' | 'delete' | 'tovira-delete' | 'tovira-warning' | 'info';
+  title?: string;
+  description?: string;
+  confirmationDialog?: DialogTexts & { look?: 'slim'; isIconVisible?: boolean };
+  /** `bypassPin`: no code to type before the deletion. */
+  deleteDialog?: DialogTexts & { isIconVisible?: boolean; bypassPin?: boolean };
+  infoDialog?: Omit<DialogTexts, 'cancelButtonMessage'> & { type?: 'success' | 'error'; errorMessage?: string };
+  /** Confirming waits for the callback, and the dialog can't be dismissed meanwhile. */
+  persist: boolean;
+  /** It is closing. */
+  isRemoved: boolean;
+  /** No way out but the buttons. */
+  isLocked?: boolean;
+  isTitleVisible?: boolean;
+  titleClass?: string;
+  dialogClass?: string;
+  reverseButtons?: boolean;
+  /** A failing callback shows its message as a toast. */
+  showToast?: boolean;
+  callback?: () => unknown;
+  cancelCallback?: () => unknown;
+  destroyCallback?: () => unknown;
+}
+
+type Options<Field extends keyof QueuedDialog> = Partial<Pick<QueuedDialog, Field>>;
+type ConfirmationDialogOptions = Options<
+  | 'title'
+  | 'description'
+  | 'confirmationDialog'
+  | 'persist'
+  | 'isTitleVisible'
+  | 'titleClass'
+  | 'dialogClass'
+  | 'reverseButtons'
+  | 'showToast'
+  | 'callback'
+  | 'cancelCallback'
+  | 'destroyCallback'
+>;
+type DeleteDialogOptions = Options<
+  'title' | 'description' | 'deleteDialog' | 'persist' | 'isTitleVisible' | 'titleClass' | 'callback' | 'cancelCallback'
+>;
+type InfoDialogOptions = Options<
+  | 'title'
+  | 'description'
+  | 'infoDialog'
+  | 'persist'
+  | 'isLocked'
+  | 'titleClass'
+  | 'dialogClass'
+  | 'reverseButtons'
+  | 'showToast'
+  | 'callback'
+  | 'destroyCallback'
+>;
+interface WarningDialogOptions {
+  title?: string;
+  description?: string;
+  recommendation?: string;
+  buttonMessage?: string;
+  callback?: () => unknown;
+}
+
+const clientError = errorReporter('src/lib/multi/stores/dialog');
+
+/** The queue, oldest first. */
+export const dialogs = writable<QueuedDialog[]>([]);
+/** The dialogs that are open now, newest first: the back key closes the first one. */
+export const activeDialogIds = writable<string[]>([]);
+/** Long operations that are running. */
+export const loadingDialogIds = writable<string[]>([]);
+
+/** How long a closed dialog stays in the queue, for its closing animation. */
+const closingTime = 300;
+
+function attempt(functionName: string, params: object, work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    const actionCommand = functionName.replace(/[A-Z]/g, '_$&').toUpperCase();
+    throw clientError(error, functionName, actionCommand, { params: { ...params } });
+  }
+}
+
+type Defaults = Omit<QueuedDialog, 'id' | 'isRemoved'>;
+
+/** An option that is there but undefined counts as not given. */
+function enqueue(defaults: Defaults, options: Partial<QueuedDialog>): void {
+  const given = Object.entries(options).filter(([, value]) => value !== undefined);
+  const dialog = { ...defaults, ...Object.fromEntries(given), id: crypto.randomUUID(), isRemoved: false };
+  dialogs.update((queue) => [...queue, dialog]);
+}
+
+/** A double tap must not ask the same question twice. */
+function enqueueOnce(defaults: Defaults, options: Partial<QueuedDialog>): void {
+  const title = options.title ?? defaults.title;
+  if (!get(dialogs).some((dialog) => dialog.title === title && !dialog.isRemoved)) enqueue(defaults, options);
+}
+
+export function createConfirmationDialog(options: ConfirmationDialogOptions): void {
+  attempt('createConfirmationDialog', options, () =>
+    enqueue(
+      { type: 'confirmation', title: 'Confirmation', persist: true, isTitleVisible: true, showToast: false },
+      options
+    )
+  );
+}
+
+export function createDeleteDialog(options: DeleteDialogOptions): void {
+  attempt('createDeleteDialog', options, () =>
+    enqueueOnce({ type: 'delete', title: 'Delete Confirmation', persist: true, isTitleVisible: true }, options)
+  );
+}
+
+export function createToviraDeleteDialog(options: DeleteDialogOptions): void {
+  attempt('createToviraDeleteDialog', options, () =>
+    enqueueOnce({ type: 'tovira-delete', title: 'Delete Confirmation', persist: true, isTitleVisible: true }, options)
+  );
+}
+
+export function createToviraWarningDialog(options: WarningDialogOptions): void {
+  const { recommendation, buttonMessage, ...rest } = options;
+  attempt('createToviraWarningDialog', options, () =>
+    enqueueOnce(
+      {
+        type: 'tovira-warning',
+        title: 'Warning',
+        confirmationDialog: { warningMessage: recommendation, continueButtonMessage: buttonMessage },
+        persist: false
+      },
+      rest
+    )
+  );
+}
+
+export function createInfoDialog(options: InfoDialogOptions): void {
+  attempt('createInfoDialog', options, () =>
+    enqueue({ type: 'info', persist: false, isLocked: false, showToast: true }, options)
+  );
+}
+
+/** Called when a queued dialog closes: it leaves the queue after its closing animation. */
+export function removeDialog(id: string): void {
+  attempt('removeDialog', { id }, () => {
+    dialogs.update((queue) => queue.map((dialog) => (dialog.id === id ? { ...dialog, isRemoved: true } : dialog)));
+    setTimeout(() => dialogs.update((queue) => queue.filter((dialog) => dialog.id !== id)), closingTime);
+  });
+}
+
+/** Every open dialog registers its id and closes itself on the event `closeActiveDialog-[id]`. */
+export function addActiveDialogId(id: string): void {
+  attempt('addActiveDialogId', { id }, () => activeDialogIds.update((ids) => (ids.includes(id) ? ids : [id, ...ids])));
+}
+
+export function removeActiveDialogId(id: string): void {
+  attempt('removeActiveDialogId', { id }, () => activeDialogIds.update((ids) => ids.filter((one) => one !== id)));
+}
+
+export function addLoadingDialog(id: string): void {
+  attempt('addLoadingDialog', { id }, () => loadingDialogIds.update((ids) => (ids.includes(id) ? ids : [...ids, id])));
+}
+
+export function removeLoadingDialog(id: string): void {
+  attempt('removeLoadingDialog', { id }, () => loadingDialogIds.update((ids) => ids.filter((one) => one !== id)));
+}

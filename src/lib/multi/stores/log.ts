@@ -1,0 +1,80 @@
+import { get } from 'svelte/store';
+import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
+import { errorReporter } from '../utils/clientError.ts';
+import { toPlainData } from '../utils/plainData.ts';
+import { formatDateTime } from '../utils/time.ts';
+import { createConfirmationDialog, createInfoDialog } from './dialog.ts';
+
+export interface LogEntry {
+  id: string;
+  /** A text once it was stored. */
+  createdAt: Date | string;
+  type: 'error' | 'info' | 'debug';
+  description: string;
+  functionName: string;
+  filePath: string;
+  params: Record<string, unknown>;
+  metadata: Record<string, unknown>;
+  /** The `ClientError`; once stored, only its data. */
+  error?: unknown;
+  /** Written by the native side of the app. */
+  isNative?: boolean;
+}
+
+/** Of each side, native and page. */
+const mostEntries = 500;
+
+const clientError = errorReporter('src/lib/multi/stores/log');
+
+/** What went wrong on this device lately, for the event-log dialogs. */
+export const logs = persistedAsyncStore<LogEntry[]>('multi.logging.logs:v1', []);
+
+export function addLog(entry: Omit<LogEntry, 'id' | 'createdAt'>): void {
+  const added: LogEntry = {
+    ...entry,
+    params: toPlainData(entry.params) as LogEntry['params'],
+    id: crypto.randomUUID(),
+    createdAt: new Date()
+  };
+  logs.update((entries) => {
+    const all = [...entries, added];
+    const side = (isNative: boolean) => all.filter((one) => !!one.isNative === isNative).slice(-mostEntries);
+    return [...side(true), ...side(false)];
+  });
+}
+
+/** Moves a moment so that its local fields read in UTC. */
+function inUtc(moment: Date | string): Date {
+  const date = new Date(moment);
+  return new Date(date.getTime() + date.getTimezoneOffset() * 60_000);
+}
+
+/** The newest native entries, newest first, a line each: "05/03/2026 09:07:03 E Request failed". */
+export function getNativeLogLines(count = 100): string[] {
+  const newest = get(logs).filter((entry) => entry.isNative).slice(-count).reverse(); // prettier-ignore
+  return newest.map(
+    ({ createdAt, type, description }) =>
+      `${formatDateTime(inUtc(createdAt))} ${type.charAt(0).toUpperCase()} ${description}`
+  );
+}
+
+export function clearLogs(): void {
+  logs.set([]);
+}
+
+export function confirmClearLogs(): void {
+  createConfirmationDialog({
+    isTitleVisible: false,
+    description: 'Are you sure you want to clear the logs?',
+    confirmationDialog: { isIconVisible: true },
+    callback() {
+      try {
+        clearLogs();
+        createInfoDialog({ description: 'Logs cleared successfully.', infoDialog: { type: 'success' } });
+      } catch (error) {
+        clientError(error, 'confirmClearLogs', 'CONFIRM_CLEAR_LOGS');
+        createInfoDialog({ description: 'Failed to clear logs.', infoDialog: { type: 'error' } });
+      }
+    }
+  });
+}

@@ -1,0 +1,41 @@
+import { clear, createStore, get, set, type UseStore } from 'idb-keyval';
+import { callNative, isNative } from './native.ts';
+
+const hasPage = typeof window !== 'undefined';
+
+let database: UseStore | undefined;
+const openDatabase = () => (database ??= createStore('tovira', 'items'));
+
+function fail(functionName: string, key: string, error: unknown): never {
+  console.error(`[src/lib/multi/utils/storage] ${functionName} failed for key="${key}":`, error);
+  throw error;
+}
+
+/** Keeps a value of any size: in the device's own storage in the app, in the browser's database elsewhere. */
+export async function setStorageItem(key: string, value: unknown): Promise<void> {
+  if (!hasPage) return;
+  try {
+    const text = JSON.stringify(value);
+    if (isNative) await callNative('Essentials', 'setStorageItem', { key, value: text });
+    else await set(key, text, openDatabase());
+  } catch (error) {
+    fail('setStorageItem', key, error);
+  }
+}
+
+export async function getStorageItem<Value>(key: string): Promise<Value | null> {
+  if (!hasPage) return null;
+  try {
+    const text = isNative
+      ? (await callNative<{ value: string | null }>('Essentials', 'getStorageItem', { key })).value
+      : await get<string>(key, openDatabase());
+    return text ? (JSON.parse(text) as Value) : null;
+  } catch (error) {
+    return fail('getStorageItem', key, error);
+  }
+}
+
+/** Empties the browser's database; the device's own storage is not touched. */
+export async function clearStorageDatabase(): Promise<void> {
+  if (hasPage) await clear(openDatabase());
+}
