@@ -51,6 +51,8 @@ export const variables = defineEnvVars({
   PUBLIC_REGISTER_DEVICE_URL: text('/registerdevice'),
   PUBLIC_TV_RESPOND_URL: text('/tvRespondToSchedule'),
   PUBLIC_TV_ACTIVATE_URL: text('/tvMarkScheduleActive'),
+  /** Something small that always answers, to tell a working network from one that leads nowhere. */
+  PUBLIC_CONNECTIVITY_URL: text('/favicon.svg'),
   /** Answers `{ip}` to `?format=json`. */
   PUBLIC_IP_LOOKUP_URL: text('/ip'),
   /** Base address of avatars and other pictures that are not part of the app. */
