@@ -31,18 +31,20 @@ export async function readBody(request: IncomingMessage, limit = 10 * megabyte):
   return Buffer.concat(chunks);
 }
 
-/** The JSON object in the body; an empty body is an empty object. */
-export async function readJson(request: IncomingMessage, limit?: number): Promise<Record<string, unknown>> {
+/** Any JSON value; undefined for an empty body. */
+export async function readJsonValue(request: IncomingMessage, limit?: number): Promise<unknown> {
   const text = (await readBody(request, limit)).toString();
-  let body: unknown;
   try {
-    body = text ? JSON.parse(text) : {};
+    return text ? JSON.parse(text) : undefined;
   } catch {
     throw new HttpError(400, 'The request holds no valid JSON.');
   }
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
-    throw new HttpError(400, 'The request must hold a JSON object.');
-  }
+}
+
+/** The JSON object in the body; an empty body is an empty object. */
+export async function readJson(request: IncomingMessage, limit?: number): Promise<Record<string, unknown>> {
+  const body = (await readJsonValue(request, limit)) ?? {};
+  if (typeof body !== 'object' || Array.isArray(body)) throw new HttpError(400, 'The request must hold a JSON object.');
   return body as Record<string, unknown>;
 }
 

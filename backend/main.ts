@@ -6,13 +6,18 @@ import { createAuth } from './auth/index.ts';
 import { startCare } from './care/index.ts';
 import { createClock } from './clock.ts';
 import type { Context } from './context.ts';
+import { device } from './device/index.ts';
+import { Documents } from './firestore/documents.ts';
 import { createFunctions } from './functions.ts';
 import type { Handler } from './http.ts';
 import { openJournal } from './journal.ts';
+import { createDocumentTool } from './local/documents.ts';
 import { createFaults } from './local/faults.ts';
+import { createTools } from './local/index.ts';
 import { createOutbox } from './local/outbox.ts';
 import { createReports } from './local/reports.ts';
 import { createPush } from './push.ts';
+import { createRealtimeDatabase } from './rtdb/index.ts';
 import { startServer } from './server.ts';
 import { createSite } from './site.ts';
 
@@ -34,9 +39,11 @@ export async function startBackend({ port, folder, site }: Options): Promise<{ p
   const { verifyToken } = auth.accounts;
   const push = createPush(outbox);
   const functions = createFunctions(projectId, verifyToken);
-  const context = {
+  const realtime = createRealtimeDatabase({ clock, verifyToken });
+  const context: Context = {
     clock,
     journal,
+    documents: new Documents(journal, clock),
     accounts: auth.accounts,
     outbox,
     reports: createReports(clock.now),
@@ -45,16 +52,28 @@ export async function startBackend({ port, folder, site }: Options): Promise<{ p
     faults: createFaults(),
     folder,
     verifyToken
-  } as Context;
+  };
   startCare(context);
 
-  const handlers: Handler[] = [...auth.handlers, functions];
+  const handlers: Handler[] = [
+    // @ts-ignore being written
+    ...(await import('./firestore/index.ts').then((m) => [m.createFirestore(context)]).catch(() => [])),
+    // @ts-ignore being written
+    ...(await import('./api/index.ts').then((m) => [m.createApi(context)]).catch(() => [])),
+    ...auth.handlers,
+    functions,
+    createTools(context, realtime.data),
+    createDocumentTool(context.documents),
+    device
+  ];
   if (site) handlers.push(createSite(resolve(site)));
-  const server = await startServer({ port, handlers, sockets: [push.connect], faults: context.faults });
+  const sockets = [push.upgrade, realtime.upgrade];
+  const server = await startServer({ port, handlers, sockets, faults: context.faults });
   return {
     port: server.port,
     async close() {
       push.close();
+      realtime.close();
       await server.close();
       journal.close();
     }

@@ -20,7 +20,11 @@ function isLocalOrigin(origin: string): boolean {
 function urlOf(request: IncomingMessage): URL {
   const address = `http://${request.headers.host ?? 'localhost'}${request.url}`;
   if (!request.url?.startsWith('/') || !URL.canParse(address)) throw new HttpError(400, 'The address is not valid.');
-  return new URL(address);
+  const url = new URL(address);
+  const { origin } = request.headers;
+  const isForeign = origin && !isLocalOrigin(origin) && url.pathname.startsWith('/__local');
+  if (isForeign || !localHost.test(url.hostname)) throw new HttpError(403, 'Only pages of this machine are served.');
+  return url;
 }
 
 /** True when the request was only the browser's question whether it may ask. */

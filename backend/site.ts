@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { withDeviceLoader } from './device/index.ts';
 import { type Handler, HttpError } from './http.ts';
 
 const types: Record<string, string> = {
@@ -38,7 +39,8 @@ export function createSite(folder: string): Handler {
   const bodies = new Map<string, Promise<Body>>();
 
   async function bodyOf(path: string, accepted: string): Promise<Body> {
-    const content = await readFile(path);
+    const file = await readFile(path);
+    const content = extname(path) === '.html' ? Buffer.from(withDeviceLoader(file.toString())) : file;
     const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));
     if (!encoding || content.length < 1024 || !isText.test(types[extname(path)] ?? '')) return { content };
     return { content: await compress[encoding](content), encoding };
