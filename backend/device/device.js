@@ -1,0 +1,354 @@
+// A device on the desk: loaded before the app, this script makes a desktop browser behave as the native shell of a
+// phone, a tablet or a TV. The app finds its native plugins; `window.device` records what it asks of them and lets a
+// person or a test play the other side: the back key, permissions, the keyboard, an alarm that is answered.
+//
+// It is a plain script: the browser runs this very file, in tests and behind `?__device=phone`.
+(() => {
+  if (location.protocol === 'about:') return; // A blank page has no storage.
+  const settingsKey = 'device/settings';
+  const storedPrefix = 'device/storage/';
+
+  /** @typedef {'phone' | 'tablet' | 'tv'} Kind */
+  /** @typedef {{ plugin: string, method: string, options: any }} Call */
+
+  const gigabyte = 2 ** 30;
+  const facts = {
+    brand: 'Desk',
+    manufacturer: 'Desk',
+    androidVersion: '14',
+    sdkVersion: 34,
+    cpuArch: 'arm64_v8a',
+    totalMemory: 8 * gigabyte,
+    totalStorage: 128 * gigabyte,
+    isInstalledFromGooglePlay: false,
+    isManageAllFilesSettingsOpenable: true,
+    isVendingInstalled: true,
+    isVendingEnabled: true,
+    isGmsInstalled: true,
+    isGmsEnabled: true,
+    hasBrowser: true,
+    hasFileManager: true,
+    isSystemDateTimeSetAutomatically: true
+  };
+  const presets = {
+    phone: { ...facts, deviceType: 'Mobile', model: 'Phone' },
+    tablet: { ...facts, deviceType: 'Tablet', model: 'Tablet' },
+    tv: {
+      ...facts,
+      deviceType: 'TV',
+      model: 'TV',
+      totalMemory: 2 * gigabyte,
+      totalStorage: 8 * gigabyte,
+      screenWidthPx: 1920,
+      screenHeightPx: 1080,
+      isBluetoothEnabled: true,
+      isWifiEnabled: true,
+      isDefaultDreamsApp: false
+    }
+  };
+
+  /** What the user of the device decided, and the answers that a test wants. They outlive a reload, as on a device. */
+  const initial = {
+    kind: /** @type {Kind} */ ('phone'),
+    identifier: crypto.randomUUID(),
+    /** What the user answers when the app asks, or finds in the settings that the app opens. */
+    userAllows: true,
+    /** @type {Record<string, string>} */
+    permissions: {
+      accessCamera: 'prompt',
+      storage: 'prompt',
+      postNotifications: 'prompt',
+      exactAlarm: 'prompt',
+      fullScreenIntent: 'prompt',
+      displayOverOtherApps: 'prompt',
+      unknownAppSources: 'prompt',
+      allFiles: 'prompt'
+    },
+    /** Answers by "Plugin.method": `{ value }`, or `{ error, code }` for a call that fails. @type {Record<string, any>} */
+    answers: {},
+    /** Answers that the alarm screen keeps until the app fetches them. @type {any[]} */
+    queue: []
+  };
+  const settings = { ...initial, ...JSON.parse(localStorage.getItem(settingsKey) ?? '{}') };
+  const save = () => localStorage.setItem(settingsKey, JSON.stringify(settings));
+
+  /** @type {Call[]} */
+  const calls = [];
+  /** @type {Map<string, { plugin: string, event: string, callback: (data: unknown) => void }>} */
+  const listeners = new Map();
+
+  /** @param {string} event @param {unknown} [data] */
+  function raise(event, data = {}) {
+    for (const listener of [...listeners.values()]) if (listener.event === event) listener.callback(data);
+  }
+
+  /** The user answers a question, or changes a switch in the system's settings. @param {string[]} names */
+  function decide(...names) {
+    for (const name of names) settings.permissions[name] = settings.userAllows ? 'granted' : 'denied';
+    save();
+    raise('permissionChange');
+  }
+  /** @param {...string} names */
+  const settingsPage =
+    (...names) =>
+    () =>
+      decide(...names);
+  /** @param {string} name */
+  const isGranted = (name) => settings.permissions[name] === 'granted';
+
+  /** @param {{ url: string, fileName?: string, returnBase64?: boolean }} options */
+  async function download({ url, fileName, returnBase64 }) {
+    for (const progress of [0, 50, 100]) {
+      raise('downloadProgress', { progress });
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+    const path = `/storage/emulated/0/Download/${fileName ?? 'file'}`;
+    if (!returnBase64) return { path };
+    const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
+    return { path, base64: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')) };
+  }
+
+  const picture =
+    'iVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAAEklEQVR4nGMwKlPCihgGlwQAq1AroR3hPjQAAAAASUVORK5CYII=';
+
+  /** What the plugins answer. A method that is only named answers nothing. @type {Record<string, Record<string, (options: any) => unknown>>} */
+  const plugins = {
+    App: {
+      getInfo: () => ({
+        version: '26.04.14',
+        build: '2604141',
+        id: 'com.tovira.pill.reminder.routine.tracker',
+        name: 'Tovira'
+      }),
+      getState: () => ({ isActive: true }),
+      getLaunchUrl: () => undefined
+    },
+    Device: { getId: () => ({ identifier: settings.identifier }) },
+    SocialLogin: {
+      login: () => ({
+        result: { idToken: JSON.stringify({ sub: 'device-user', email: 'device@example.com', email_verified: true }) }
+      })
+    },
+    Essentials: {
+      checkPermissions: () => ({
+        accessCamera: settings.permissions.accessCamera,
+        storage: settings.permissions.storage
+      }),
+      getPermissionStates: () => ({ ...settings.permissions }),
+      requestPermissions: ({ permissions }) => (decide(...permissions), { ...settings.permissions }),
+      openSettings: settingsPage('accessCamera', 'storage', 'postNotifications'),
+      openDisplayOverOtherAppsSettings: settingsPage('displayOverOtherApps'),
+      getDeviceInfo: () => ({
+        deviceInfo: {
+          ...presets[/** @type {Kind} */ (settings.kind)],
+          isDisplayOverOtherAppsEnabled: isGranted('displayOverOtherApps')
+        }
+      }),
+      getSystemPulseData: () => ({ batteryHealth: 'Good' }),
+      readClipboardText: async () => ({ value: await navigator.clipboard.readText() }),
+      writeClipboardText: ({ text }) => navigator.clipboard.writeText(text),
+      pickFile: () => ({ data: `data:image/png;base64,${picture}`, mimeType: 'image/png' }),
+      downloadFile: download,
+      getInputs: () => ({
+        inputs: [
+          { id: 'hdmi1', label: 'HDMI 1', type: 'HDMI' },
+          { id: 'hdmi2', label: 'HDMI 2', type: 'HDMI' }
+        ]
+      }),
+      isBluetoothConnected: () => ({ isConnected: false }),
+      isMouseConnected: () => ({ isConnected: false }),
+      isSystemScreensaverFrozen: () => ({ isFrozen: false }),
+      setStorageItem: ({ key, value }) => localStorage.setItem(storedPrefix + key, value),
+      getStorageItem: ({ key }) => ({ value: localStorage.getItem(storedPrefix + key) }),
+      removeStorageItem: ({ key }) => localStorage.removeItem(storedPrefix + key),
+      getStorageKeys: () => ({ keys: storedKeys().map((key) => key.slice(storedPrefix.length)) }),
+      clearStorage: () => storedKeys().forEach((key) => localStorage.removeItem(key))
+    },
+    AppManager: {
+      checkManageUnknownAppSourcesPermission: () => ({ isGranted: isGranted('unknownAppSources') }),
+      openManageUnknownAppSourcesSettings: settingsPage('unknownAppSources'),
+      checkManageAllFilesAccessPermission: () => ({ isGranted: isGranted('allFiles') }),
+      openManageAllFilesAccessPermission: settingsPage('allFiles'),
+      installAppFile: () => ({ isInstalled: true, message: '' })
+    },
+    ToviraAlerts: {
+      hasExactAlarmPermission: () => ({ granted: isGranted('exactAlarm') }),
+      openExactAlarmSettings: settingsPage('exactAlarm'),
+      hasFullScreenIntentPermission: () => ({ granted: isGranted('fullScreenIntent') }),
+      openFullScreenIntentSettings: settingsPage('fullScreenIntent'),
+      cancelAlarmsByPrefix: () => ({ cancelled: 0 }),
+      getFcmToken: () => ({ token: `device-${settings.identifier}` }),
+      getFirestoreQueue: () => ({ queue: settings.queue }),
+      clearFirestoreQueue: () => ((settings.queue = []), save())
+    }
+  };
+  const silent = {
+    App: 'exitApp minimizeApp',
+    Toast: 'show',
+    SplashScreen: 'show hide',
+    StatusBar: 'setStyle setBackgroundColor show hide setOverlaysWebView',
+    NavigationBar: 'setColor',
+    InAppReview: 'requestReview',
+    ScreenOrientation: 'lock unlock',
+    SocialLogin: 'initialize logout',
+    Essentials:
+      'openAndroidSettings openAccessibilitySettings openDateTimeSettings openNetworkSettings ' +
+      'openPackageUsageStatsSettings openDeveloperSettings openScreensaverSettings sendToBackground ' +
+      'openAppOnGooglePlay openDeepLink openPackageSettings requestHomeRole openFile uploadFile cancelUpload ' +
+      'isUploadCancelled cancelDownload isDownloadCancelled showDownloadsFolder deleteFile launchInput ' +
+      'freezeSystemScreensaver unfreezeSystemScreensaver forceWebViewRerender',
+    AppManager: 'openSettings openApp uninstallApp clearFileCache clearAllFileCache createLeanbackShortcut',
+    ToviraAlerts:
+      'scheduleAlarm cancelAlarm dismissAlarmNotification dismissNoteOverlay dismissOverlayForSnooze cancelAllAlarms ' +
+      'persistScheduleMetadata syncRoutine removeRoutine syncAllRoutines syncSnoozeDuration setAuthToken setTvMode ' +
+      'setNativeIdentity clearNativeSession'
+  };
+  for (const [plugin, methods] of Object.entries(silent)) {
+    plugins[plugin] ??= {};
+    for (const method of methods.split(' ')) plugins[plugin][method] = () => undefined;
+  }
+
+  function storedKeys() {
+    return Object.keys(localStorage).filter((key) => key.startsWith(storedPrefix));
+  }
+
+  /** @param {string} plugin @param {string} method @param {any} options */
+  async function nativePromise(plugin, method, options) {
+    if (method === 'removeListener') return void listeners.delete(options.callbackId);
+    if (method === 'removeAllListeners') {
+      for (const [id, listener] of listeners) if (listener.plugin === plugin) listeners.delete(id);
+      return;
+    }
+    calls.push({ plugin, method, options });
+    const answer = settings.answers[`${plugin}.${method}`];
+    if (answer?.error) throw Object.assign(new Error(answer.error), { code: answer.code });
+    return answer ? answer.value : plugins[plugin][method](options ?? {});
+  }
+
+  /** @param {string} plugin @param {string} _method @param {any} options @param {(data: unknown) => void} callback */
+  function nativeCallback(plugin, _method, options, callback) {
+    const id = crypto.randomUUID();
+    listeners.set(id, { plugin, event: options.eventName, callback });
+    return Promise.resolve(id);
+  }
+
+  const device = {
+    /** Every call the app made since the page was loaded, oldest first. */
+    calls,
+    settings,
+    /** An event of a plugin, such as `raise('appLaunchTrigger', { alarmId })`. */
+    raise,
+    /** What a method answers from now on; without a value it answers as at first. @param {string} method @param {unknown} [value] */
+    answer(method, value) {
+      if (value === undefined) delete settings.answers[method];
+      else settings.answers[method] = { value };
+      save();
+    },
+    /** Lets a method fail from now on. @param {string} method @param {string} error @param {string} [code] */
+    reject(method, error, code) {
+      settings.answers[method] = { error, code };
+      save();
+    },
+    /** The user finds these in the system's settings. @param {Record<string, string>} permissions */
+    permit(permissions) {
+      Object.assign(settings.permissions, permissions);
+      save();
+      raise('permissionChange');
+    },
+    pressBack: () => raise('backButton', { canGoBack: history.length > 1 }),
+    /** @param {boolean} isVisible */
+    showKeyboard: (isVisible) => raise('keyboardVisibilityChange', { isVisible, keyboardHeight: isVisible ? 300 : 0 }),
+    /** Puts the app into the background, or back in front of the user. @param {boolean} isActive */
+    setActive(isActive) {
+      Object.defineProperty(document, 'visibilityState', {
+        configurable: true,
+        get: () => (isActive ? 'visible' : 'hidden')
+      });
+      Object.defineProperty(document, 'hidden', { configurable: true, get: () => !isActive });
+      document.dispatchEvent(new Event('visibilitychange'));
+      raise('appStateChange', { isActive });
+    }
+  };
+
+  /** @param {Kind} kind */
+  function become(kind) {
+    settings.kind = kind;
+    save();
+    const agent = `Mozilla/5.0 (Linux; Android 14; ${presets[kind].model}) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 ${kind === 'phone' ? 'Mobile ' : ''}Safari/537.36`;
+    Object.defineProperty(navigator, 'userAgent', { configurable: true, get: () => agent });
+    Object.assign(window, {
+      device,
+      CapacitorCustomPlatform: { name: 'android' },
+      Capacitor: {
+        PluginHeaders: Object.entries(plugins).map(([name, methods]) => ({
+          name,
+          methods: [
+            ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
+            { name: 'addListener', rtype: 'callback' },
+            { name: 'removeListener', rtype: 'promise' },
+            { name: 'removeAllListeners', rtype: 'promise' }
+          ]
+        })),
+        nativePromise,
+        nativeCallback
+      }
+    });
+  }
+
+  /** Buttons for a person, above the page and out of its reach. */
+  function showPanel() {
+    const host = document.createElement('div');
+    const root = host.attachShadow({ mode: 'closed' });
+    root.innerHTML = `<style>
+      details { position: fixed; z-index: 2147483647; right: 8px; bottom: 8px; max-width: 200px; padding: 8px 12px;
+        border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9 }
+      summary { cursor: pointer }
+      button { display: block; width: 100%; margin-top: 6px; padding: 8px; border: 0; border-radius: 8px; font: inherit }
+    </style><details><summary>Device: ${settings.kind}</summary></details>`;
+    const panel = /** @type {HTMLElement} */ (root.querySelector('details'));
+    /** @type {[string, () => void][]} */
+    const buttons = [
+      ['Back key', device.pressBack],
+      ['To the background', () => device.setActive(false)],
+      ['To the foreground', () => device.setActive(true)],
+      ['Show the keyboard', () => device.showKeyboard(true)],
+      ['Hide the keyboard', () => device.showKeyboard(false)],
+      [
+        'Grant all permissions',
+        () => device.permit(Object.fromEntries(Object.keys(settings.permissions).map((name) => [name, 'granted'])))
+      ],
+      ['Ask for all permissions anew', () => device.permit(initial.permissions)],
+      [
+        'Log the calls',
+        () =>
+          console.table(
+            calls.map(({ plugin, method, options }) => ({ plugin, method, options: JSON.stringify(options) }))
+          )
+      ],
+      ['Back to a browser', leave]
+    ];
+    for (const [label, run] of buttons) {
+      const button = document.createElement('button');
+      button.textContent = label;
+      button.onclick = run;
+      panel.append(button);
+    }
+    document.documentElement.append(host);
+  }
+
+  function leave() {
+    sessionStorage.removeItem('__device');
+    location.search = '';
+  }
+
+  // A test says which device it wants; a person does so in the address, and the tab remembers it.
+  const wanted = /** @type {{ __deviceKind?: Kind }} */ (window).__deviceKind;
+  if (wanted) return become(wanted);
+  const kind = /** @type {Kind | null} */ (
+    new URLSearchParams(location.search).get('__device') ?? sessionStorage.getItem('__device')
+  );
+  if (!kind || !(kind in presets)) return;
+  sessionStorage.setItem('__device', kind);
+  become(kind);
+  addEventListener('DOMContentLoaded', showPanel);
+})();

@@ -1,0 +1,119 @@
+// What every browser test starts from: `import { expect, test } from './fixtures.ts';`
+//
+// Each worker has a backend of its own, each person a browser context of their own on a host name of their own: a
+// browser opens only six connections to one host, and the live database holds two of them for every page.
+import { randomUUID } from 'node:crypto';
+import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
+import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
+import { type Backend as WorkerBackend, type Fields, startBackend } from './backend.ts';
+import { type Account, createAccount, keepSignedIn } from './people.ts';
+
+export { expect };
+
+type Backend = WorkerBackend & {
+  /** Moves the time of the backend and of every open page, and runs what became due. */
+  advanceClock(minutes: number): Promise<void>;
+};
+
+type Role = 'senior' | 'caregiver' | 'both';
+type PersonOptions = { role?: Role; device?: DeviceKind; profile?: Fields };
+type Person = Account & { context: BrowserContext; page: Page };
+
+type Fixtures = {
+  backend: Backend;
+  /** An account with a profile, signed in in a browser of its own. The page is still blank: `await anna.page.goto('/')`. */
+  newPerson(options?: PersonOptions): Promise<Person>;
+  /** A page of nobody in particular in the native shell of that device. */
+  device(kind: DeviceKind): Promise<Page>;
+  /** Errors that this test causes on purpose. All others, on any page, fail it. */
+  allowErrors(...patterns: RegExp[]): void;
+  contexts: Contexts;
+};
+
+type Contexts = { open(device?: DeviceKind): Promise<BrowserContext>; all: Set<BrowserContext>; allowed: RegExp[] };
+
+const harmless = [
+  /favicon\.ico/, // Browsers ask for it by themselves.
+  /google\.com\/images\/cleardot\.gif/ // The database's way to find out whether the network is there.
+];
+
+const screens: Record<DeviceKind, { width: number; height: number }> = {
+  phone: { width: 390, height: 844 },
+  tablet: { width: 800, height: 1280 },
+  tv: { width: 1280, height: 720 }
+};
+
+const ownHost = (url: string) => url.replace('localhost', `${randomUUID().slice(0, 8)}.localhost`);
+
+/** Notes every error that a page of the context throws or prints. */
+function watch(context: BrowserContext, errors: string[]): void {
+  context.on('weberror', (event) => errors.push(event.error().stack ?? String(event.error())));
+  context.on('console', (message) => {
+    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+  });
+}
+
+async function openContext(browser: Browser, url: string, device?: DeviceKind): Promise<BrowserContext> {
+  const context = await browser.newContext({ baseURL: ownHost(url), ...(device && { viewport: screens[device] }) });
+  await context.clock.install();
+  if (device) await context.addInitScript({ content: deviceScript(device) });
+  return context;
+}
+
+export const test = base.extend<Fixtures, { workerBackend: WorkerBackend }>({
+  workerBackend: [
+    // Playwright reads from the pattern which fixtures this one needs: none.
+    // eslint-disable-next-line no-empty-pattern
+    async ({}, use) => {
+      const backend = await startBackend();
+      await use(backend);
+      await backend.stop();
+    },
+    { scope: 'worker' }
+  ],
+
+  contexts: async ({ browser, workerBackend }, use) => {
+    const errors: string[] = [];
+    const contexts: Contexts = {
+      all: new Set(),
+      allowed: [...harmless],
+      async open(device) {
+        const context = await openContext(browser, workerBackend.url, device);
+        watch(context, errors);
+        contexts.all.add(context);
+        return context;
+      }
+    };
+    await use(contexts);
+    for (const context of contexts.all) await context.close();
+    expect(errors.filter((error) => !contexts.allowed.some((pattern) => pattern.test(error)))).toEqual([]);
+  },
+
+  backend: async ({ workerBackend, contexts }, use) => {
+    await use({
+      ...workerBackend,
+      async advanceClock(minutes) {
+        await workerBackend.request('POST', '/__local/clock', { advanceMinutes: minutes });
+        for (const context of contexts.all) await context.clock.fastForward(minutes * 60_000);
+      }
+    });
+    await workerBackend.faults([]);
+  },
+
+  context: async ({ contexts }, use) => use(await contexts.open()),
+  allowErrors: async ({ contexts }, use) => use((...patterns) => void contexts.allowed.push(...patterns)),
+  device: async ({ contexts }, use) => use(async (kind) => (await contexts.open(kind)).newPage()),
+
+  newPerson: async ({ contexts, workerBackend }, use) =>
+    use(async ({ role, device, profile } = {}) => {
+      const account = await createAccount(workerBackend, {
+        isSenior: role === 'senior' || role === 'both',
+        isCaregiver: role === 'caregiver' || role === 'both',
+        ...profile
+      });
+      const context = await contexts.open(device);
+      const page = await context.newPage();
+      await keepSignedIn(page, account);
+      return { ...account, context, page };
+    })
+});

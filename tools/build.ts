@@ -1,0 +1,57 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, globSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+
+const builds = '.svelte-kit/builds';
+const day = 24 * 60 * 60 * 1000;
+
+/** What a build is made of: files and settings. */
+function fingerprint(settings: Record<string, string | undefined>): string {
+  const files = globSync(
+    ['src/**/*.*', 'static/**/*.*', 'tools/icons.ts', 'vite.config.ts', 'package-lock.json', '.env*'],
+    {
+      exclude: (name) => name.endsWith('.spec.ts')
+    }
+  );
+  const hash = createHash('sha256').update(JSON.stringify(settings));
+  for (const file of files.sort()) if (statSync(file).isFile()) hash.update(`\0${file}\0`).update(readFileSync(file));
+  return hash.digest('hex').slice(0, 16);
+}
+
+/**
+ * Answers the folder of a build of the present sources, and makes it if there is none. Every state of the sources has
+ * a folder of its own: a build never changes under a server or a test that uses it.
+ */
+export function buildApp({ devPages = false } = {}): string {
+  const settings = Object.fromEntries(Object.entries(process.env).filter(([name]) => name.startsWith('PUBLIC_')));
+  const DEV_PAGES = devPages ? 'yes' : 'no';
+  const folder = `${builds}/${fingerprint({ ...settings, DEV_PAGES })}`;
+  if (!existsSync(folder)) {
+    console.log('Building the app …');
+    const draft = `${folder}-${process.pid}`;
+    const { status, stdout, stderr } = spawnSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build'], {
+      env: { ...process.env, DEV_PAGES, BUILD_FOLDER: draft },
+      encoding: 'utf8'
+    });
+    rmSync(`${draft}.kit`, { recursive: true, force: true });
+    if (status !== 0) {
+      rmSync(draft, { recursive: true, force: true });
+      throw new Error(`The build failed.\n${stdout}${stderr}`);
+    }
+    // Somebody else may have made the same build in the meantime.
+    if (existsSync(folder)) rmSync(draft, { recursive: true });
+    else renameSync(draft, folder);
+  }
+  keepBuild(folder);
+  for (const name of readdirSync(builds)) {
+    const old = `${builds}/${name}`;
+    const usedAt = statSync(old, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+    if (usedAt < Date.now() - day) rmSync(old, { recursive: true, force: true });
+  }
+  return folder;
+}
+
+/** Builds that nobody has used for a day are removed. */
+export function keepBuild(folder: string): void {
+  utimesSync(folder, new Date(), new Date());
+}

@@ -1,0 +1,82 @@
+// `npm test`: every check and every test. The checks, the unit tests and the build for the browser tests run side by
+// side; the browser tests follow with the machine to themselves, as they measure what a person would see.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { browserPath } from './browser.ts';
+import { endWithParent } from './processes.ts';
+
+const results = 'test-results';
+const running = new Set<ChildProcess>();
+
+function run(name: string, command: string, env: NodeJS.ProcessEnv = {}): Promise<boolean> {
+  const started = Date.now();
+  return new Promise((resolve) => {
+    const child = spawn(command, { shell: true, env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+    running.add(child);
+    let output = '';
+    for (const stream of [child.stdout, child.stderr])
+      stream.setEncoding('utf8').on('data', (text) => (output += text));
+    child.on('close', (code) => {
+      running.delete(child);
+      const seconds = ((Date.now() - started) / 1000).toFixed(1);
+      console.log(code === 0 ? `✓ ${name} (${seconds} s)` : `\n✗ ${name} (${seconds} s)\n${output.trim()}\n`);
+      resolve(code === 0);
+    });
+  });
+}
+
+type Count = { passed: number; failed: number };
+
+/** A run that ended without its report, or failed without a failed test, counts as one failure. */
+function count(isGood: boolean, file: string, read: (report: never) => Count): Count {
+  let found: Count = { passed: 0, failed: 0 };
+  try {
+    found = read(JSON.parse(readFileSync(file, 'utf8')) as never);
+  } catch {
+    // No report: the runner's output above tells why.
+  }
+  return isGood ? found : { ...found, failed: Math.max(found.failed, 1) };
+}
+
+function stop(signal: NodeJS.Signals) {
+  for (const child of running) child.kill(signal);
+  process.exitCode = 130;
+}
+
+endWithParent();
+process.on('SIGINT', stop).on('SIGTERM', stop);
+process.env.FORCE_COLOR ??= process.stdout.isTTY ? '1' : '0';
+rmSync(results, { recursive: true, force: true });
+mkdirSync(results);
+browserPath();
+
+const unitReport = `${results}/unit.json`;
+const browserReport = `${results}/browser.json`;
+
+// The type checks read what this writes about the routes.
+const isSynced = await run('routes', 'svelte-kit sync');
+const [isBuilt, areUnitsGood, ...checks] = await Promise.all([
+  run('build', 'node tests/build.ts'),
+  run('unit tests', `vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`),
+  run('formatting', 'prettier --check .'),
+  run('linter', 'eslint .'),
+  run('types', 'svelte-check'),
+  run('types of the service worker', 'tsc --noEmit -p src/service-worker'),
+  run('dead code', 'knip')
+]);
+const areBrowsersGood =
+  isBuilt &&
+  (await run('browser tests', 'playwright test --reporter=list,json', { PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport }));
+
+const unit = count(areUnitsGood, unitReport, (report: { numPassedTests: number; numFailedTests: number }) => ({
+  passed: report.numPassedTests,
+  failed: report.numFailedTests
+}));
+const browser = count(areBrowsersGood, browserReport, ({ stats }: { stats: Record<string, number> }) => ({
+  passed: stats.expected! + stats.flaky!,
+  failed: stats.unexpected!
+}));
+const isClean = isSynced && checks.every(Boolean);
+if (!isClean) console.log('Some checks failed: see above.');
+console.log(`${unit.passed + browser.passed} passed, ${unit.failed + browser.failed} failed`);
+process.exitCode ||= isClean && areUnitsGood && areBrowsersGood ? 0 : 1;
