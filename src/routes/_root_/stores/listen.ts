@@ -49,28 +49,40 @@ function readRecord<Kind>(
   return idField ? { ...data, [idField]: reference.id } : data;
 }
 
-/** Starts a listener as soon as the database's code is there. */
-function startListening(start: (firestore: FirestoreApi) => Stop, onError?: (error: Error) => void): Stop {
+/**
+ * Starts a listener as soon as its service's code is there. The caller gets the stop function at once and may use it at
+ * any time.
+ */
+export function whenLoaded<Service>(
+  load: () => Promise<Service | null>,
+  start: (service: Service) => Stop,
+  onError?: (error: Error) => void
+): Stop {
   let isStopped = false;
   let stop: Stop = () => {};
 
   const open = async () => {
-    const firestore = await loadFirestore();
-    if (firestore && !isStopped) stop = start(firestore);
-  };
-  const openOrWait = () => {
-    open().catch((error: Error) => {
+    let service: Service | null;
+    try {
+      service = await load();
+    } catch {
       if (isStopped) return;
-      onError?.(error);
-      // Most likely the code could not be fetched; the next chance is when the network returns.
+      // The code could not be fetched. That is no answer of the service, so the caller hears nothing and keeps what it
+      // has; the next chance is when the network returns.
       const stopWaiting = onReconnect(() => {
         stopWaiting();
-        openOrWait();
+        void open();
       });
       stop = stopWaiting;
-    });
+      return;
+    }
+    try {
+      if (service && !isStopped) stop = start(service);
+    } catch (error) {
+      onError?.(error as Error);
+    }
   };
-  openOrWait();
+  void open();
 
   return () => {
     isStopped = true;
@@ -84,24 +96,28 @@ export function listenToRecord<Kind>(
   onRecord: (record: Kind | null) => void,
   onError?: (error: Error) => void
 ): Stop {
-  return startListening((firestore) => {
-    const reference = firestore.doc(firestore.db, source.collection, source.id);
-    let lastSeen: string | undefined;
-    return firestore.onSnapshot(
-      reference,
-      { includeMetadataChanges: true },
-      (snapshot) => {
-        if (!snapshot.exists() && snapshot.metadata.fromCache) return;
-        const stored = snapshot.data({ serverTimestamps: 'estimate' });
-        // The server's confirmation of what is already known is no news.
-        const seen = JSON.stringify(stored ?? null);
-        if (seen === lastSeen) return;
-        lastSeen = seen;
-        onRecord(stored ? readRecord(firestore, reference, stored, source) : null);
-      },
-      onError
-    );
-  }, onError);
+  return whenLoaded(
+    loadFirestore,
+    (firestore) => {
+      const reference = firestore.doc(firestore.db, source.collection, source.id);
+      let lastSeen: string | undefined;
+      return firestore.onSnapshot(
+        reference,
+        { includeMetadataChanges: true },
+        (snapshot) => {
+          if (!snapshot.exists() && snapshot.metadata.fromCache) return;
+          const stored = snapshot.data({ serverTimestamps: 'estimate' });
+          // The server's confirmation of what is already known is no news.
+          const seen = JSON.stringify(stored ?? null);
+          if (seen === lastSeen) return;
+          lastSeen = seen;
+          onRecord(stored ? readRecord(firestore, reference, stored, source) : null);
+        },
+        onError
+      );
+    },
+    onError
+  );
 }
 
 /** Follows a list. Records that didn't change stay the same objects; the snapshot serves paging. */
@@ -110,28 +126,32 @@ export function listenToList<Kind>(
   onRecords: (records: Kind[], snapshot: QuerySnapshot) => void,
   onError?: (error: Error) => void
 ): Stop {
-  return startListening((firestore) => {
-    const records = new Map<string, Kind>();
-    let isConfirmed = false;
-    return firestore.onSnapshot(
-      source.query(firestore),
-      { includeMetadataChanges: true },
-      (snapshot) => {
-        if (!isConfirmed && snapshot.metadata.fromCache) return;
-        const changes = isConfirmed ? snapshot.docChanges() : snapshot.docs.map((doc) => ({ doc, type: 'added' }));
-        if (isConfirmed && !changes.length) return;
-        isConfirmed = true;
-        for (const { doc, type } of changes) {
-          const stored = doc.data({ serverTimestamps: 'estimate' });
-          if (type === 'removed' || stored.isDeleted === true) records.delete(doc.id);
-          else records.set(doc.id, readRecord(firestore, doc.ref, stored, source));
-        }
-        const inOrder = snapshot.docs.filter((doc) => records.has(doc.id)).map((doc) => records.get(doc.id)!);
-        onRecords(inOrder, snapshot);
-      },
-      onError
-    );
-  }, onError);
+  return whenLoaded(
+    loadFirestore,
+    (firestore) => {
+      const records = new Map<string, Kind>();
+      let isConfirmed = false;
+      return firestore.onSnapshot(
+        source.query(firestore),
+        { includeMetadataChanges: true },
+        (snapshot) => {
+          if (!isConfirmed && snapshot.metadata.fromCache) return;
+          const changes = isConfirmed ? snapshot.docChanges() : snapshot.docs.map((doc) => ({ doc, type: 'added' }));
+          if (isConfirmed && !changes.length) return;
+          isConfirmed = true;
+          for (const { doc, type } of changes) {
+            const stored = doc.data({ serverTimestamps: 'estimate' });
+            if (type === 'removed' || stored.isDeleted === true) records.delete(doc.id);
+            else records.set(doc.id, readRecord(firestore, doc.ref, stored, source));
+          }
+          const inOrder = snapshot.docs.filter((doc) => records.has(doc.id)).map((doc) => records.get(doc.id)!);
+          onRecords(inOrder, snapshot);
+        },
+        onError
+      );
+    },
+    onError
+  );
 }
 
 /** Reads a document once. Fails without a network; null only when it doesn't exist, or in a build without backend. */

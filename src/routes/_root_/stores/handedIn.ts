@@ -1,0 +1,31 @@
+/*
+ * What the care data needs of subsystems that lie above it. They hand it in when the app starts; until then, and on a
+ * device that has no use for it, nothing happens.
+ */
+
+type HandedIn = {
+  /** Registers this device for pushes. Never fails. */
+  registerFcmToken(): Promise<unknown>;
+  /** Makes the native alarms forget who was signed in. Never fails. */
+  clearNativeAlarmSession(): Promise<void>;
+};
+
+export const handedIn: HandedIn = {
+  registerFcmToken: async () => null,
+  clearNativeAlarmSession: async () => {}
+};
+
+export function handIn(functions: Partial<HandedIn>): void {
+  Object.assign(handedIn, functions);
+}
+
+const forgetters = new Set<() => void>();
+
+/** Whoever keeps something of the signed-in person outside `declarations.ts` names here how to forget it. */
+export function forgetAtSignOut(forget: () => void): void {
+  forgetters.add(forget);
+}
+
+export function forgetPerson(): void {
+  for (const forget of forgetters) forget();
+}
