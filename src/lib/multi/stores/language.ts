@@ -1,0 +1,208 @@
+import { get, type Writable } from 'svelte/store';
+import { PUBLIC_EXPORT_VIEW_LEVEL } from '$app/env/public';
+import { persistedSyncStore, type PersistedAsyncStore } from '../reimplement/persistedStore.ts';
+import type { ListRecord, StringRecord } from '../texts/records.ts';
+import { logBootStep } from '../utils/boot.ts';
+import { flavorKeyNamespace, languageApiUrl } from '../utils/build.ts';
+import { errorReporter } from '../utils/clientError.ts';
+import { timeUnits } from '../utils/constants.ts';
+import { http } from '../utils/http.ts';
+import { delay } from '../utils/time.ts';
+import * as config from './config.ts';
+import { isInitializingLists, listItems } from './list.ts';
+import { isInitializingStrings, stringItems } from './string.ts';
+
+/** Nobody waits longer for texts at start: medicine reminders are set up only afterwards. */
+const longestStart = 10 * timeUnits.SECOND;
+
+const clientError = errorReporter('src/lib/multi/stores/language');
+const isOffline = () => navigator.onLine === false;
+
+async function request<Data>(path: string, parameters?: Record<string, unknown>, standIn?: Data): Promise<Data> {
+  const { data = standIn } = await http<Data>('GET', `${languageApiUrl}/api/multi/${path}`, parameters);
+  if (!data) throw new Error('No data returned from server.');
+  return data;
+}
+
+interface Collection<Item> {
+  /** Part of the storage keys. */
+  name: 'string' | 'list';
+  items: PersistedAsyncStore<Item[]>;
+  isInitializing: Writable<boolean>;
+  publishedVersion: () => string;
+  request: (lag: string, lastTimestamp: string) => Promise<Item[]>;
+  /** What makes two records the same one. */
+  identify: (item: Item) => unknown;
+}
+
+/** Returns the function that brings a collection up to date: in full, or with what changed on the service since. */
+function createSynchronisation<Item extends { timestampId: string }>(collection: Collection<Item>) {
+  const { name, items, isInitializing, publishedVersion, identify } = collection;
+  const functionName = name === 'string' ? 'initializeString' : 'initializeList';
+  const key = (field: string) => `multi.${name}.${field}:v1`;
+  const lastSyncedVersion = persistedSyncStore(key('lastSyncedVersion'), '0');
+  const lastSyncedFlavor = persistedSyncStore(key('lastSyncedExportViewLevel'), PUBLIC_EXPORT_VIEW_LEVEL);
+  const lastUpdate = persistedSyncStore(key('lastUpdate'), { lag: 'US', timestamp: '0' });
+
+  const describe = (lag: string, version: string, flavor: string) => [lag, version, flavor].join(' ');
+  // What this page holds. Another tab may have moved on, and its marks in the storage say nothing about this page.
+  let held = describe(get(lastUpdate).lag, get(lastSyncedVersion), get(lastSyncedFlavor));
+
+  const newest = () => get(items).reduce((time, { timestampId }) => (timestampId > time ? timestampId : time), '0');
+
+  function merge(received: Item[]): Item[] {
+    const all = [...get(items), ...received].filter(identify);
+    return [...new Map(all.map((item) => [identify(item), item])).values()];
+  }
+
+  async function synchronise(): Promise<void> {
+    const lag = config.verifyLag();
+    const version = publishedVersion();
+    const wanted = describe(lag, version, PUBLIC_EXPORT_VIEW_LEVEL);
+    const isFull = held !== wanted || !get(items).length;
+    const received = await collection.request(lag, isFull ? '0' : newest());
+    // Nothing at all is no language, and what the user has left meanwhile is none to keep.
+    if (!received.length || lag !== config.verifyLag()) return;
+
+    items.set(isFull ? received : merge(received));
+    held = wanted;
+    // Marks without records would ask for changes only, for ever.
+    if (!(await items.save())) return;
+    lastSyncedVersion.set(version);
+    lastSyncedFlavor.set(PUBLIC_EXPORT_VIEW_LEVEL);
+    lastUpdate.set({ lag, timestamp: newest() });
+  }
+
+  return async (): Promise<void> => {
+    isInitializing.set(true);
+    try {
+      await items.loaded;
+      if (!isOffline()) await synchronise();
+    } catch (error) {
+      const params = { lag: get(config.lag), lastUpdate: get(lastUpdate), lastSyncedVersion: get(lastSyncedVersion) };
+      clientError(error, functionName, `INITIALIZE_${name.toUpperCase()}`, { params });
+    } finally {
+      isInitializing.set(false);
+      config.announceLanguageChange();
+    }
+  };
+}
+
+const initializeString = createSynchronisation<StringRecord>({
+  name: 'string',
+  items: stringItems,
+  isInitializing: isInitializingStrings,
+  publishedVersion: () => get(config.lagVersions).stringStableVersion,
+  request: (lag, lastTimestamp) => request('get-strings', { lag, keymask: flavorKeyNamespace, lastTimestamp }),
+  identify: (record) => record.fullKey
+});
+
+const initializeList = createSynchronisation<ListRecord>({
+  name: 'list',
+  items: listItems,
+  isInitializing: isInitializingLists,
+  publishedVersion: () => get(config.lagVersions).listStableVersion,
+  request: (lag, lastTimestamp) => request('get-lists', { lag, listKey: '', lastTimestamp }, []),
+  identify: (record) => record.id
+});
+
+let reload: Promise<void> | undefined;
+
+/** Lists and texts in the language chosen last, also when it is chosen while an earlier one still loads. */
+export function reloadLanguage(): Promise<void> {
+  return (reload ??= (async () => {
+    config.isReloadingLanguage.set(true);
+    try {
+      let loaded: string;
+      do {
+        loaded = config.verifyLag();
+        await initializeList();
+        await initializeString();
+      } while (loaded !== config.verifyLag());
+    } finally {
+      config.isReloadingLanguage.set(false);
+      reload = undefined;
+    }
+  })());
+}
+
+interface Suggestion {
+  languageCode: string;
+  ip: string;
+  countryCode: string;
+  metadata?: { country?: string; regionName?: string; city?: string };
+  isUsDateFormat: boolean;
+  temperatureUnit: 'celsius' | 'fahrenheit';
+}
+
+/** Asks once per installation for the visitor's language and country. */
+async function loadSuggestedLanguage(): Promise<void> {
+  if (get(config.gotSuggestedLag) || isOffline()) return;
+  logBootStep('Detecting language');
+  const languageBefore = get(config.lag);
+  try {
+    const found = await request<Suggestion>('get-suggested-language-v2');
+    // Who has picked a language while the answer was on its way knows better.
+    if (get(config.lag) === languageBefore) config.lag.set(found.languageCode);
+    config.suggestedLag.set(found.languageCode);
+    config.gotSuggestedLag.set(true);
+    config.detectedIp.set(found.ip);
+    config.detectedCountryCode.set(found.countryCode);
+    config.detectedCountry.set(found.metadata?.country ?? '');
+    config.detectedRegionName.set(found.metadata?.regionName ?? '');
+    config.detectedCity.set(found.metadata?.city ?? '');
+    config.detectedIsUsDateFormat.set(found.isUsDateFormat);
+    config.detectedTemperatureUnit.set(found.temperatureUnit);
+  } catch (error) {
+    clientError(error, 'loadSuggestedLanguage', 'LOAD_SUGGESTED_LANGUAGE');
+  }
+}
+
+async function loadLagVersions(): Promise<void> {
+  if (isOffline()) return;
+  logBootStep('Checking localization updates');
+  try {
+    config.lagVersions.set(await request('get-lag-versions'));
+  } catch (error) {
+    clientError(error, 'loadLagVersions', 'LOAD_LAG_VERSIONS');
+  }
+}
+
+/** The region of wallpapers and help pages that belongs to the language. */
+async function loadWpLags(): Promise<void> {
+  try {
+    if (isOffline()) return;
+    logBootStep('Loading wallpapers');
+    const regions = await request<{ listItems?: Record<string, unknown>[] }>('get-original-list', { key: 'WP_LAGS' });
+    config.wpLags.set(regions);
+    const region = regions.listItems?.[0]?.[config.verifyLag().toLowerCase()];
+    if (region) config.currentWpLag.set(String(region).toLowerCase());
+  } catch (error) {
+    clientError(error, 'loadWpLags', 'LOAD_WP_LAGS');
+  }
+}
+
+/**
+ * The start of languages, texts and lists. Ends after ten seconds at the latest, whatever the service does; what comes
+ * later changes the screens by itself.
+ */
+export async function initializeMultiConfigStore(): Promise<void> {
+  logBootStep('Loading configuration');
+  try {
+    // The texts of the last visit are there before any request.
+    await Promise.all([stringItems.loaded, listItems.loaded]);
+    config.announceLanguageChange();
+    await Promise.race([synchroniseLanguage(), delay(longestStart)]);
+  } catch (error) {
+    clientError(error, 'initializeMultiConfigStore', 'INITIALIZE_MULTI_CONFIG_STORE');
+  } finally {
+    config.isMultiConfigLoaded.set(true);
+  }
+}
+
+async function synchroniseLanguage(): Promise<void> {
+  await Promise.all([loadSuggestedLanguage(), loadLagVersions()]);
+  logBootStep('Loading text resources');
+  await reloadLanguage();
+  void loadWpLags();
+}
