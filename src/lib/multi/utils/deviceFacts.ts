@@ -1,8 +1,8 @@
 /** What reports tell about the device. Only the layer above this library knows it. */
 export interface DeviceFacts {
-  visitorId: string;
-  /** The installed app's version; a browser has the version of the page. */
-  appVersion: string;
+  visitorId: string | Promise<string>;
+  /** The installed app's version; unknown in a browser. */
+  appVersion?: string;
   deviceInfo: object | null;
   browserInfo: object | null;
   permissions: object[];
