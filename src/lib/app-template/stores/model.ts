@@ -100,8 +100,8 @@ export async function checkInternetConnection(): Promise<void> {
 }
 
 export async function initializeModelStore(): Promise<void> {
-  // Each reports its own failure.
-  await Promise.all([loadDeviceId(), loadDeviceInfo(), loadAppInfo(), checkInternetConnection()]);
+  void checkInternetConnection(); // In a network that leads nowhere it takes seconds, and no step needs it.
+  await Promise.all([loadDeviceId(), loadDeviceInfo(), loadAppInfo()]);
 }
 
 const interfaces: Partial<Record<DeviceInfo['deviceType'], InterfaceType>> = {
