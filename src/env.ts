@@ -47,6 +47,11 @@ export const variables = defineEnvVars({
   PUBLIC_FIREBASE_STORAGE_BUCKET: text(''),
   PUBLIC_FIREBASE_VAPID_KEY: text(''),
 
+  /** What the native app signs in with at Google and Facebook. */
+  PUBLIC_GOOGLE_WEB_CLIENT_ID: text(''),
+  PUBLIC_FACEBOOK_APP_ID: text(''),
+  PUBLIC_FACEBOOK_CLIENT_TOKEN: text(''),
+
   /** Where a device reports its facts, and where a TV answers alarms. */
   PUBLIC_REGISTER_DEVICE_URL: text('/registerdevice'),
   PUBLIC_TV_RESPOND_URL: text('/tvRespondToSchedule'),

@@ -59,6 +59,8 @@ export const otherOverviewReadings = persistedSyncStore<VitalReading[]>('tovira.
 export const user = persistedSyncStore<User | null>('stores.auth.user', null);
 export const currentAuthTab = writable<'register' | 'login'>('register');
 export const isGoogleAuthLoading = writable(false);
+/** The user is leaving on purpose: stores that empty meanwhile are no reason for a message. */
+export const isLoggingOut = writable(false);
 export const isLoggedIn = derived(user, (identity) => identity !== null);
 export const isAuthLoading = derived(isGoogleAuthLoading, (isLoading) => isLoading);
 

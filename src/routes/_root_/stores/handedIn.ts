@@ -18,14 +18,3 @@ export const handedIn: HandedIn = {
 export function handIn(functions: Partial<HandedIn>): void {
   Object.assign(handedIn, functions);
 }
-
-const forgetters = new Set<() => void>();
-
-/** Whoever keeps something of the signed-in person outside `declarations.ts` names here how to forget it. */
-export function forgetAtSignOut(forget: () => void): void {
-  forgetters.add(forget);
-}
-
-export function forgetPerson(): void {
-  for (const forget of forgetters) forget();
-}

@@ -2,6 +2,7 @@ import type { DocumentReference, Query, QuerySnapshot } from 'firebase/firestore
 import { loadFirestore, type FirestoreApi } from './backend.ts';
 import { onReconnect } from './network.ts';
 import type { Normalized, StoredRecord } from './normalizers.ts';
+import { guardSession } from './session.ts';
 
 /*
  * Every read of the care data goes through here, because of one trap: without a network the database answers at once
@@ -156,10 +157,12 @@ export function listenToList<Kind>(
 
 /** Reads a document once. Fails without a network; null only when it doesn't exist, or in a build without backend. */
 export async function fetchRecord<Kind>(source: RecordSource<Kind>): Promise<Kind | null> {
+  const checkSession = guardSession();
   const firestore = await loadFirestore();
   if (!firestore) return null;
   const reference = firestore.doc(firestore.db, source.collection, source.id);
   const snapshot = await firestore.getDocFromServer(reference);
+  checkSession();
   return snapshot.exists() ? readRecord(firestore, reference, snapshot.data(), source) : null;
 }
 
@@ -167,9 +170,11 @@ export async function fetchRecord<Kind>(source: RecordSource<Kind>): Promise<Kin
 export async function fetchList<Kind>(
   source: ListSource<Kind>
 ): Promise<{ records: Kind[]; snapshot: QuerySnapshot | null }> {
+  const checkSession = guardSession();
   const firestore = await loadFirestore();
   if (!firestore) return { records: [], snapshot: null };
   const snapshot = await firestore.getDocsFromServer(source.query(firestore));
+  checkSession();
   const records = snapshot.docs
     .map((doc) => ({ doc, stored: doc.data() }))
     .filter(({ stored }) => stored.isDeleted !== true)

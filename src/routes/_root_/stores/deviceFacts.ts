@@ -1,0 +1,35 @@
+import { get } from 'svelte/store';
+import { browserInfo } from '#lib/app-template/stores/browser.ts';
+import { deviceInfo } from '#lib/app-template/stores/model.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { capitalizeFirst } from '#lib/multi/utils/text.ts';
+
+/* What this phone or browser says of itself in its `devices` record. */
+
+const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ');
+
+function getModelText(): string {
+  const device = get(deviceInfo);
+  if (isNative && device) return joined(device.brand, device.model, `(Android ${device.androidVersion ?? ''})`);
+  const browser = get(browserInfo);
+  return joined(browser?.os, browser?.name, browser?.version);
+}
+
+export function getDeviceFacts() {
+  const device = isNative ? get(deviceInfo) : null;
+  const browser = get(browserInfo);
+  return {
+    deviceType: isNative ? (device?.deviceType?.toLowerCase() ?? 'mobile') : 'web',
+    deviceBrand: (isNative ? device?.brand : browser?.name) || 'Unknown',
+    deviceModel: getModelText(),
+    deviceOsVersion: isNative ? `Android ${device?.androidVersion ?? ''}`.trim() : (browser?.os ?? '')
+  };
+}
+
+/** What the device is called until somebody gives it a name: "My Samsung SM-A556", "My Chrome Browser". */
+export function getDefaultDeviceName(): string {
+  const device = get(deviceInfo);
+  if (isNative && device) return joined('My', capitalizeFirst(device.brand ?? ''), device.model || 'Device');
+  const words = (get(browserInfo)?.name || 'Web').replaceAll('-', ' ').split(' ');
+  return joined('My', ...words.map(capitalizeFirst), 'Browser');
+}
