@@ -122,8 +122,8 @@ export class Documents {
     return this.store.get(path)?.fields as T | undefined;
   }
 
-  query<T = Fields>(collection: string, { where = [], orderBy = [], limit }: DocumentQuery = {}): Found<T>[] {
-    const [field, direction] = typeof orderBy === 'string' ? [orderBy] : orderBy;
+  query<T = Fields>(collection: string, { where = [], orderBy, limit }: DocumentQuery = {}): Found<T>[] {
+    const [field, direction] = typeof orderBy === 'string' ? [orderBy] : (orderBy ?? []);
     const descending = direction === 'desc';
     const found = runQuery(this.store, {
       collection,

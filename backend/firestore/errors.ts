@@ -35,3 +35,14 @@ export function toDatabaseError(error: unknown): DatabaseError {
   console.error(error);
   return new DatabaseError('INTERNAL', 'The backend failed. Its output tells more.');
 }
+
+/** A message of a shape that no client library sends is its sender's fault, not ours. */
+export function reading<Input extends unknown[], Output>(read: (...input: Input) => Output) {
+  return (...input: Input): Output => {
+    try {
+      return read(...input);
+    } catch (error) {
+      throw error instanceof DatabaseError ? error : new DatabaseError('INVALID_ARGUMENT', 'The message is not valid.');
+    }
+  };
+}

@@ -49,6 +49,8 @@ function keysOf(value: unknown): readonly unknown[] {
 
 class Collection {
   readonly documents = new Map<string, StoredDocument>();
+  /** The last commit that touched it since the start. */
+  version = 0;
   readonly #indexes = new Map<string, { path: FieldPath; found: Map<unknown, Set<StoredDocument>> }>();
 
   put(path: string, document: StoredDocument | undefined) {
@@ -192,7 +194,10 @@ export class Store {
       ...changes.map(({ path, after }) => [path, after ? encodeFields(after.fields) : null] as const)
     ]);
     this.#version = version;
-    for (const { path, after } of changes) this.#put(path, after);
+    for (const { path, after } of changes) {
+      this.#put(path, after);
+      this.collection(collectionOf(path)).version = version;
+    }
     const commit = { version, changes, transformResults };
     for (const listener of this.#listeners) listener(commit);
     return commit;

@@ -13,14 +13,6 @@ export const transforms = {
     (by: number): Apply =>
     (old) =>
       typeof old === 'number' ? old + by : by,
-  minimum:
-    (limit: number): Apply =>
-    (old) =>
-      typeof old === 'number' ? Math.min(old, limit) : limit,
-  maximum:
-    (limit: number): Apply =>
-    (old) =>
-      typeof old === 'number' ? Math.max(old, limit) : limit,
   union:
     (values: readonly unknown[]): Apply =>
     (old) =>

@@ -10,9 +10,12 @@ export type FieldPath = readonly string[];
 /** A document named by a value, as the position of a cursor does. */
 export class Reference {
   readonly path: string;
+  /** The database that the client named it in. */
+  readonly root: string;
 
-  constructor(path: string) {
+  constructor(path: string, root = '') {
     this.path = path;
+    this.root = root;
   }
 }
 
@@ -40,7 +43,7 @@ export function toPath(name: unknown): string {
 }
 
 function checkName(name: string): string {
-  if (/^__.*__$/.test(name) && name !== '__type__') {
+  if (/^__.*__$/.test(name) && name !== '__name__' && name !== '__type__') {
     throw new DatabaseError('INVALID_ARGUMENT', `The field name ${name} is reserved.`);
   }
   return name;
@@ -69,7 +72,7 @@ export function decodeValue(value: WireValue): unknown {
     case 'timestampValue':
       return decodeTime(content);
     case 'referenceValue':
-      return new Reference(toPath(content));
+      return new Reference(toPath(content), documentsRoot.exec(String(content))?.[0]);
     case 'bytesValue':
     case 'geoPointValue':
       return Object.freeze(new Opaque(type, content));
@@ -98,7 +101,7 @@ export function encodeValue(value: unknown): WireValue {
     return { doubleValue: Number.isFinite(value) ? value : String(value) };
   }
   if (value instanceof Date) return { timestampValue: value.toISOString() };
-  if (value instanceof Reference) return { referenceValue: `projects/p/databases/(default)/documents/${value.path}` };
+  if (value instanceof Reference) return { referenceValue: value.root + value.path };
   if (value instanceof Opaque) return { [value.type]: value.content };
   if (Array.isArray(value)) return { arrayValue: { values: value.map(encodeValue) } };
   return { mapValue: { fields: encodeFields(value as Fields) } };
