@@ -1,4 +1,4 @@
-import type { Action } from 'svelte/action';
+import type { Attachment } from 'svelte/attachments';
 import { errorReporter } from './clientError.ts';
 import { ActionGroup } from './constants.ts';
 
@@ -57,14 +57,12 @@ function handleTrapKey(event: KeyboardEvent): void {
 }
 
 /** While the element is there, Tab, the arrows up and down, Home and End move the focus round inside it. */
-export const focusTrap: Action<HTMLElement> = (element) => {
+export const focusTrap: Attachment<HTMLElement> = (element) => {
   if (!traps.length) document.addEventListener('keydown', handleTrapKey, true);
   traps.push(element);
-  return {
-    destroy() {
-      traps.splice(traps.lastIndexOf(element), 1);
-      if (!traps.length) document.removeEventListener('keydown', handleTrapKey, true);
-    }
+  return () => {
+    traps.splice(traps.lastIndexOf(element), 1);
+    if (!traps.length) document.removeEventListener('keydown', handleTrapKey, true);
   };
 };
 
