@@ -109,7 +109,7 @@
   }
 
   const picture =
-    'iVBORw0KGgoAAAANSUhEUgAAAAgAAAAICAIAAABLbSncAAAAEklEQVR4nGMwKlPCihgGlwQAq1AroR3hPjQAAAAASUVORK5CYII=';
+    'iVBORw0KGgoAAAANSUhEUgAAAEAAAABAAQMAAACQp+OdAAAAA1BMVEWPqOCLx7X+AAAAD0lEQVR42mNgGAWjgHwAAAJAAAHgTR1EAAAAAElFTkSuQmCC';
 
   /** What the plugins answer. A method that is only named answers nothing. @type {Record<string, Record<string, (options: any) => unknown>>} */
   const plugins = {

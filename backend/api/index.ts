@@ -1,0 +1,57 @@
+// The maker's HTTP API, as the app calls it.
+import type { Context } from '../context.ts';
+import { type Handler, HttpError, readJson, sendJson } from '../http.ts';
+import { createFiles } from './files.ts';
+import { passwordResetEndpoints } from './passwordReset.ts';
+import { downloadSocialPhoto } from './socialPhoto.ts';
+import { textEndpoints } from './texts.ts';
+
+/** By method and path. Each gets the fields of the query or the body, and answers the `data` of the reply. */
+export type Endpoints = Record<string, (fields: Record<string, unknown>) => unknown>;
+
+/** Error reports and statistics: kept for people and tests to read. */
+const reportPaths = ['/api/multi/send-action', '/api/multi/activation-static', '/registerdevice'];
+
+function accountEndpoints({ documents, verifyToken }: Context): Endpoints {
+  return {
+    // The identity stays: whoever signs in again gets the profile back.
+    'POST /api/tovira/deactivate-account'({ idToken }) {
+      const user = verifyToken(String(idToken));
+      if (!user) throw new HttpError(401, 'Sign in again to close your account.');
+      const profile = `profiles/${user.uid}`;
+      if (documents.get(profile)) documents.commit([{ update: profile, data: { isDeleted: true, status: 'D' } }]);
+    }
+  };
+}
+
+export function createApi(context: Context): Handler {
+  const { accounts, functions, reports } = context;
+  const files = createFiles(context);
+  functions.register('downloadSocialPhoto', downloadSocialPhoto(files.store));
+  functions.register('generateCustomToken', (_data, { uid }) => ({ token: accounts.customToken(uid) }));
+
+  const endpoints: Endpoints = {
+    ...textEndpoints(),
+    ...passwordResetEndpoints(context),
+    ...accountEndpoints(context),
+    ...Object.fromEntries(reportPaths.map((path) => [`POST ${path}`, (body) => reports.add(path, body)])),
+    // The newest version outside the store is the one that everybody has.
+    'GET /api/multi/get-sideloaded-app-version': () => ({
+      version: '26.04.14',
+      buildNumber: 2604141,
+      downloadUrlPrefix: '/downloads/tovira',
+      reviewTriggerSuccessCount: 5
+    })
+  };
+
+  return {
+    async handle(request, response, url) {
+      if (await files.handle(request, response, url)) return true;
+      if (url.pathname === '/ip') return sendJson(response, 200, { ip: '127.0.0.1' });
+      const endpoint = endpoints[`${request.method} ${url.pathname}`];
+      if (!endpoint) return false;
+      const fields = request.method === 'GET' ? Object.fromEntries(url.searchParams) : await readJson(request);
+      return sendJson(response, 200, { data: (await endpoint(fields)) ?? null });
+    }
+  };
+}
