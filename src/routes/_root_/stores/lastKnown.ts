@@ -1,0 +1,16 @@
+import { get, type Writable } from 'svelte/store';
+
+/*
+ * Lists that are read once show the last known records until the answer comes, and go on showing them when there is no
+ * network. They must be the right person's.
+ */
+
+export function keepOnly<Kind>(list: Writable<Kind[]>, belongs: (record: Kind) => boolean): void {
+  const records = get(list);
+  if (!records.every(belongs)) list.set(records.filter(belongs));
+}
+
+/** After a failed read. That the database could not be asked says nothing about the records. */
+export function emptyUnlessOffline<Kind>(list: Writable<Kind[]>, error: unknown): void {
+  if (navigator.onLine && (error as { code?: string }).code !== 'unavailable') list.set([]);
+}
