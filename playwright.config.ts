@@ -1,6 +1,9 @@
 import { defineConfig } from '@playwright/test';
 import { browserPath } from './tools/browser.ts';
 
+/** Each run leaves its pictures in a folder of its own, so that two can go on at once. The workers inherit the name. */
+process.env.TEST_RUN ??= new Date().toISOString().replace(/\D/g, '');
+
 export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.test.ts',
@@ -9,10 +12,11 @@ export default defineConfig({
   forbidOnly: !!process.env.CI,
   globalSetup: './tests/build.ts',
   reporter: 'list',
+  outputDir: `test-results/${process.env.TEST_RUN}`,
   use: {
     viewport: { width: 390, height: 844 },
     locale: 'en-US',
-    trace: 'retain-on-failure',
+    screenshot: 'only-on-failure', // More is told by `npx playwright test --trace on`.
     launchOptions: { executablePath: browserPath() }
   }
 });

@@ -1,12 +1,28 @@
 // The test bench itself: what every other test relies on.
-import { expect, test } from './fixtures.ts';
+import { expect, linkPeople, test } from './fixtures.ts';
 
-test('a page opens without errors', async ({ page }) => {
-  await page.goto('/');
-  await expect(page.locator('body')).toContainText('Tovira');
+test('two people see one record, and a moved clock moves both', async ({ backend, newPerson }) => {
+  const margaret = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
+  const anna = await newPerson({ role: 'caregiver' });
+  await linkPeople(backend, margaret, anna);
+  for (const { page, email } of [margaret, anna]) {
+    await page.goto('/dev/people/');
+    await expect(page.getByLabel('Signed in')).toHaveText(email);
+  }
+  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margaret"');
+
+  await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Maggie' });
+  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Maggie"');
+
+  await backend.advanceClock(90);
+  const pageTime = await anna.page.evaluate(() => Date.now());
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  expect(Math.abs(pageTime - Date.parse(now))).toBeLessThan(5000);
+  await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Margie' });
+  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margie"');
 });
 
-test('an app in the native shell finds its plugins', async ({ device }) => {
+test('an app in the native shell finds its plugins, and its device answers', async ({ device }) => {
   const page = await device('tv');
   await page.goto('/');
   expect(await page.evaluate(() => navigator.userAgent)).toContain('Android');

@@ -6,7 +6,9 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
 import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
 import { type Backend as WorkerBackend, type Fields, startBackend } from './backend.ts';
-import { type Account, createAccount, keepSignedIn } from './people.ts';
+import { type Account, createAccount, keepSignedIn, type Role } from './people.ts';
+
+export { linkPeople } from './people.ts';
 
 export { expect };
 
@@ -15,7 +17,6 @@ type Backend = WorkerBackend & {
   advanceClock(minutes: number): Promise<void>;
 };
 
-type Role = 'senior' | 'caregiver' | 'both';
 type PersonOptions = { role?: Role; device?: DeviceKind; profile?: Fields };
 type Person = Account & { context: BrowserContext; page: Page };
 
@@ -106,11 +107,7 @@ export const test = base.extend<Fixtures, { workerBackend: WorkerBackend }>({
 
   newPerson: async ({ contexts, workerBackend }, use) =>
     use(async ({ role, device, profile } = {}) => {
-      const account = await createAccount(workerBackend, {
-        isSenior: role === 'senior' || role === 'both',
-        isCaregiver: role === 'caregiver' || role === 'both',
-        ...profile
-      });
+      const account = await createAccount(workerBackend, role, profile);
       const context = await contexts.open(device);
       const page = await context.newPage();
       await keepSignedIn(page, account);

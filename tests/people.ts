@@ -1,27 +1,44 @@
 // Accounts for tests, made and signed in without the screens that people use for it.
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import { newLink, newProfile } from '../backend/seed.ts';
 import type { Backend, Fields } from './backend.ts';
 
+export type Role = 'senior' | 'caregiver' | 'both';
 export type Account = { uid: string; email: string; password: string; idToken: string; refreshToken: string };
 
-export async function createAccount(backend: Backend, profile: Fields): Promise<Account> {
+/** An account with a whole profile; `profile` replaces single fields of it. */
+export async function createAccount(backend: Backend, role?: Role, profile?: Fields): Promise<Account> {
   const email = `${randomUUID().slice(0, 8)}@example.com`;
   const password = randomUUID();
-  const session = await backend.request<{ localId: string; idToken: string; refreshToken: string }>(
-    'POST',
-    '/identitytoolkit.googleapis.com/v1/accounts:signUp?key=local',
-    { email, password, returnSecureToken: true }
-  );
-  const uid = session.localId;
-  await backend.documents.set(`profiles/${uid}`, {
-    id: uid,
+  const { localId: uid, ...session } = await backend.request<{
+    localId: string;
+    idToken: string;
+    refreshToken: string;
+  }>('POST', '/identitytoolkit.googleapis.com/v1/accounts:signUp?key=local', {
+    email,
+    password,
+    returnSecureToken: true
+  });
+  const person = {
+    role: role ?? '',
     email,
     nickname: 'Anna',
-    createdAt: new Date().toISOString(),
-    ...profile
-  });
+    isSenior: role === 'senior' || role === 'both',
+    isCaregiver: role === 'caregiver' || role === 'both'
+  };
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  await backend.documents.set(`profiles/${uid}`, { ...newProfile(uid, person, new Date(now)), ...profile });
   return { uid, email, password, idToken: session.idToken, refreshToken: session.refreshToken };
+}
+
+/** Links two people with full access; `link` replaces single fields. */
+export async function linkPeople(backend: Backend, senior: Account, caregiver: Account, link?: Fields): Promise<void> {
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  const fields = { ...newLink(senior.uid, caregiver.uid, new Date(now)), ...link };
+  await backend.documents.set(`profileLinks/${senior.uid}_${caregiver.uid}`, fields);
+  await backend.documents.update(`profiles/${senior.uid}`, { totalLinks: 1, linkedCaregiverIds: [caregiver.uid] });
+  await backend.documents.update(`profiles/${caregiver.uid}`, { totalLinks: 1 });
 }
 
 /** Leaves in the browser what the identity service's SDK keeps there after a sign-in. */

@@ -43,15 +43,21 @@ export function buildApp({ devPages = false } = {}): string {
     else renameSync(draft, folder);
   }
   keepBuild(folder);
-  for (const name of readdirSync(builds)) {
-    const old = `${builds}/${name}`;
-    const usedAt = statSync(old, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
-    if (usedAt < Date.now() - day) rmSync(old, { recursive: true, force: true });
-  }
+  removeUnused(builds);
   return folder;
 }
 
-/** Builds that nobody has used for a day are removed. */
+/** Removes what nobody has touched for a day. */
+export function removeUnused(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) {
+    const path = `${folder}/${name}`;
+    const usedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+    if (usedAt < Date.now() - day) rmSync(path, { recursive: true, force: true });
+  }
+}
+
+/** Says that a build is still being used. */
 export function keepBuild(folder: string): void {
   utimesSync(folder, new Date(), new Date());
 }

@@ -1,11 +1,11 @@
 // `npm test`: every check and every test. The checks, the unit tests and the build for the browser tests run side by
 // side; the browser tests follow with the machine to themselves, as they measure what a person would see.
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { browserPath } from './browser.ts';
 import { endWithParent } from './processes.ts';
 
-const results = 'test-results';
+const results = `test-results/npm-test-${process.pid}`;
 const running = new Set<ChildProcess>();
 
 function run(name: string, command: string, env: NodeJS.ProcessEnv = {}): Promise<boolean> {
@@ -46,8 +46,7 @@ function stop(signal: NodeJS.Signals) {
 endWithParent();
 process.on('SIGINT', stop).on('SIGTERM', stop);
 process.env.FORCE_COLOR ??= process.stdout.isTTY ? '1' : '0';
-rmSync(results, { recursive: true, force: true });
-mkdirSync(results);
+mkdirSync(results, { recursive: true });
 browserPath();
 
 const unitReport = `${results}/unit.json`;
