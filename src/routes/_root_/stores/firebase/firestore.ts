@@ -29,8 +29,14 @@ export {
 /** Streams break in the web view of some phones, so the app polls there. */
 const open = () => initializeFirestore(app!, isNative ? { experimentalForceLongPolling: true } : {});
 
+/*
+ * A browser keeps no more than six connections to one host, and every tab holds two of them open. So each tab calls the
+ * local backend by a name of its own; browsers know that they all mean this machine.
+ */
+const tabHost = localHost?.endsWith('localhost') ? `${crypto.randomUUID().slice(0, 8)}.localhost` : localHost;
+
 export const db = setUp(() => {
   const database = setUp(open) ?? getFirestore(app!);
-  if (localHost) connectFirestoreEmulator(database, localHost, localPort);
+  if (tabHost) connectFirestoreEmulator(database, tabHost, localPort);
   return database;
 });
