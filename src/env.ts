@@ -57,7 +57,7 @@ export const variables = defineEnvVars({
   PUBLIC_TV_RESPOND_URL: text('/tvRespondToSchedule'),
   PUBLIC_TV_ACTIVATE_URL: text('/tvMarkScheduleActive'),
   /** Something small that always answers, to tell a working network from one that leads nowhere. */
-  PUBLIC_CONNECTIVITY_URL: text('/favicon.svg'),
+  PUBLIC_CONNECTIVITY_URL: text('/ip'),
   /** Answers `{ip}` to `?format=json`. */
   PUBLIC_IP_LOOKUP_URL: text('/ip'),
   /** Base address of avatars and other pictures that are not part of the app. */
