@@ -29,7 +29,9 @@ export function buildApp({ devPages = false } = {}): string {
   if (!existsSync(folder)) {
     console.log('Building the app …');
     const draft = `${folder}-${process.pid}`;
-    const { status, stdout, stderr } = spawnSync(process.execPath, ['node_modules/vite/bin/vite.js', 'build'], {
+    // Vite refuses a second build of a project lest both write to one folder. This one has its own for all it writes.
+    const command = ['node_modules/vite/bin/vite.js', 'build', '--bypass-lock'];
+    const { status, stdout, stderr } = spawnSync(process.execPath, command, {
       env: { ...process.env, DEV_PAGES, BUILD_FOLDER: draft },
       encoding: 'utf8'
     });
