@@ -1,8 +1,8 @@
 /** Names that screens and records use for a glyph whose drawing has another name. Written as `icon-night`. */
 export const generalIcons = {
   'apk-file': 'android-logo',
-  day: 'sun',
-  night: 'moon',
+  day: 'sun-bold',
+  night: 'moon-bold',
   logout: 'sign-out-bold',
   'spinner-bold': 'circle-notch-bold',
   'eye-closed-bold': 'eye-slash-bold'

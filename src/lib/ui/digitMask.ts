@@ -1,0 +1,20 @@
+/** Fits the digits of a text into a mask: "#" takes one digit, every other character stands as it is. */
+export function applyDigitMask(text: string, mask: string): string {
+  const digits = text.replace(/[^0-9]/g, '');
+  let result = '';
+  let used = 0;
+  for (const character of mask) {
+    if (used === digits.length) break;
+    result += character === '#' ? digits[used++] : character;
+  }
+  return result;
+}
+
+/** Where the cursor stands after masking: behind as many digits as before. */
+export function cursorAfterMask(masked: string, digitsBefore: number): number {
+  let position = 0;
+  for (let seen = 0; seen < digitsBefore && position < masked.length; position++) {
+    if (/[0-9]/.test(masked[position]!)) seen++;
+  }
+  return position;
+}
