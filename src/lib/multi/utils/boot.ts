@@ -14,5 +14,6 @@ export function logBootStep(text: string): void {
 export function awaitBootStep(): Promise<void> {
   return new Promise((resolve) => {
     requestAnimationFrame(() => resolve());
+    setTimeout(resolve, 100); // A hidden page draws nothing, and must start all the same.
   });
 }

@@ -32,7 +32,7 @@ async function post(report: Omit<ActionReport, 'group'> & { group: string }, fac
       browserInfo: browserInfo ?? undefined
     };
     await http('POST', `${apiUrl}/api/multi/send-action`, {
-      visitorId: (await visitorId) || 'Unknown',
+      visitorId: (await visitorId) ?? 'Unknown',
       ...report,
       description: JSON.stringify(description, null, 2)
     });
