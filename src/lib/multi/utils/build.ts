@@ -20,4 +20,4 @@ export const stringKeyNamespaces = ['SHARED.', 'TOVIRA.'] as const;
 export const isGooglePlayBuild = env.PUBLIC_EXPORT_SENSITIVITY.includes('googleplay');
 export const isSideloadBuild = env.PUBLIC_EXPORT_SENSITIVITY.includes('sideload');
 /** Downloading and installing app packages, and the permissions that go with it. */
-export const isInstallerEnabled = isSideloadBuild;
+export const isInstallerEnabled = isToviraFlavor && isSideloadBuild;
