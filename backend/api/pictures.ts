@@ -3,8 +3,8 @@ import { createHash } from 'node:crypto';
 import type { Handler } from '../http.ts';
 
 export const pictures: Handler = {
-  handle(request, response, { pathname }) {
-    if (request.method !== 'GET' || !pathname.startsWith('/pictures/')) return false;
+  handle(_request, response, { pathname }) {
+    if (!pathname.startsWith('/pictures/')) return false;
     const hue = createHash('sha256').update(pathname).digest().readUInt16BE() % 360;
     response.writeHead(200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' });
     response.end(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 160" preserveAspectRatio="xMidYMid slice">
