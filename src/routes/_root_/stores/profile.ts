@@ -183,10 +183,9 @@ export async function checkAndCreateUserProfile(
   try {
     await check;
   } catch (error) {
-    if (checks.get(identity.uid) === check) {
-      checks.delete(identity.uid);
-      retryWhenOnline(identity, details);
-    }
+    if (checks.get(identity.uid) !== check) return; // Signed out meanwhile.
+    checks.delete(identity.uid);
+    retryWhenOnline(identity, details);
     throw clientError(error, 'checkAndCreateUserProfile', 'CHECK_AND_CREATE_USER_PROFILE');
   }
 }
