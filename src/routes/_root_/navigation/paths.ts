@@ -1,0 +1,73 @@
+import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
+
+/** Every address of the app is built here. A query is added with `withQuery`. */
+export const paths = {
+  start: '/',
+  downloadApp: '/download-app/',
+
+  members: '/members/',
+  login: '/members/login/',
+  loginEmail: '/members/login/email/',
+  loginPhone: '/members/login/phone/',
+  forgotPassword: '/members/login/password-recovery/forgot-password/',
+  newPassword: '/members/login/password-recovery/new-password/',
+  register: '/members/register/',
+  registerEmail: '/members/register/email/',
+  registerPhone: '/members/register/phone/',
+  roleSelection: '/members/role-selection/',
+
+  dashboard: '/app/dashboard/',
+
+  settings: '/app/settings/',
+  editProfile: '/app/settings/profile/edit/',
+  notificationSettings: '/app/settings/notification-settings/',
+  reminderPreferences: '/app/settings/reminder-preferences/',
+  appearance: '/app/settings/appearance/',
+  privacySecurity: '/app/settings/privacy-security/',
+  changePassword: '/app/settings/privacy-security/change-password/',
+  aboutUs: '/app/settings/about-us/',
+  connectedDevices: '/app/settings/connected-devices/',
+  addNewDevice: '/app/settings/connected-devices/add-new-device/',
+  editDevice: '/app/settings/connected-devices/edit-device/',
+
+  routines: '/app/senior/routine/',
+  vitals: '/app/senior/vitals/',
+  care: '/app/senior/care/',
+  addNewCaregiver: '/app/senior/care/add-new-caregiver/',
+  selectPermission: '/app/senior/care/add-new-caregiver/select-permission/',
+  connectCaregiver: '/app/senior/care/add-new-caregiver/connect/',
+  editCaregiver: '/app/senior/care/edit-caregiver/',
+  seniorEditMyProfileLink: '/app/senior/care/edit-my-profile-link/',
+
+  activity: '/app/caregiver/activity/',
+  notes: '/app/caregiver/notes/',
+  reports: '/app/caregiver/reports/',
+  addNewSenior: '/app/caregiver/add-new-senior/',
+  editLink: '/app/caregiver/edit-link/',
+  caregiverEditMyProfileLink: '/app/caregiver/edit-my-profile-link/',
+
+  tv: '/tv/'
+} as const;
+
+export const vitalPath = (kind: VitalType) => `${paths.vitals}${kind}/`;
+export const vitalMoreStatsPath = (kind: VitalType) => `${paths.vitals}${kind}/more-stats/`;
+export const addRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}add/${kind}/`;
+export const editRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/edit/`;
+export const routineHistoryPath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/history/`;
+
+/** Adds what is not empty, in the order given. */
+export function withQuery(path: string, query: Record<string, string | null | undefined>): string {
+  const filled = Object.entries(query).filter((entry): entry is [string, string] => !!entry[1]);
+  return filled.length ? `${path}?${new URLSearchParams(filled)}` : path;
+}
+
+const builtPages = __PAGE_FILES__.map((file) => {
+  const route = file.replace(/^src\/routes|\+page\.svelte$/g, '').replace(/\/\([^)]+\)/g, '');
+  return new RegExp(`^${route.replace(/\[[^\]]+\]/g, '[^/]+')}$`);
+});
+
+/** Whether there is a page at an address; entries, rows and buttons that would lead nowhere are not drawn. */
+export function hasPage(address: string): boolean {
+  const path = address.split(/[?#]/)[0]!;
+  return builtPages.some((page) => page.test(path));
+}

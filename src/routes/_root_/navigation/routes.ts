@@ -1,0 +1,190 @@
+import { page } from '$app/state';
+import { derived, toStore } from 'svelte/store';
+import { isWideView } from '#lib/app-template/stores/interface.ts';
+import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
+import { addRoutinePath, paths, vitalMoreStatsPath, vitalPath, withQuery } from './paths.ts';
+
+/*
+ * The app's vocabulary of pages. Screens, header, navigation and back key ask these two stores and never test an address
+ * themselves.
+ */
+
+type Test = (path: string) => boolean;
+const is =
+  (...addresses: string[]): Test =>
+  (path) =>
+    addresses.includes(path);
+const begins =
+  (...addresses: string[]): Test =>
+  (path) =>
+    addresses.some((address) => path.startsWith(address));
+
+const routineFlags = (add: RoutineTypeCode): [Test, Test] => [
+  is(addRoutinePath(add)),
+  begins(`${paths.routines}edit/${add}/`)
+];
+const vitalFlags = (kind: VitalType): [Test, Test] => [is(vitalPath(kind)), is(vitalMoreStatsPath(kind))];
+
+const [isScheduledRoutinePage, isEditScheduledRoutinePage] = routineFlags('scheduled-routine');
+const [isSafetyCheckInPage, isEditSafetyCheckInPage] = routineFlags('safety-check-in');
+const [isDailyHabitPage, isEditDailyHabitPage] = routineFlags('daily-habit');
+const [isHealthMeasurementPage, isEditHealthMeasurementPage] = routineFlags('health-measurement');
+const [isMedicationPage, isEditMedicationPage] = routineFlags('medication');
+const [isDoctorAppointmentPage, isEditDoctorAppointmentPage] = routineFlags('doctor-appointment');
+
+const [isBloodPressurePulsePage, isBloodPressureMoreStatsPage] = vitalFlags('blood-pressure-pulse');
+const [isBloodSugarGlucosePage, isBloodSugarGlucoseMoreStatsPage] = vitalFlags('blood-sugar-glucose');
+const [isHeartRatePulsePage, isHeartRateMoreStatsPage] = vitalFlags('heart-rate-pulse');
+const [isWeightPage, isWeightMoreStatsPage] = vitalFlags('weight');
+const [isBodyTemperaturePage, isBodyTemperatureMoreStatsPage] = vitalFlags('body-temperature');
+const [isOxygenSaturationPage, isOxygenSaturationMoreStatsPage] = vitalFlags('oxygen-saturation');
+const [isOtherVitalPage, isOtherVitalMoreStatsPage] = vitalFlags('other');
+
+const routineForms = {
+  isScheduledRoutinePage,
+  isEditScheduledRoutinePage,
+  isSafetyCheckInPage,
+  isEditSafetyCheckInPage,
+  isDailyHabitPage,
+  isEditDailyHabitPage,
+  isHealthMeasurementPage,
+  isEditHealthMeasurementPage,
+  isMedicationPage,
+  isEditMedicationPage,
+  isDoctorAppointmentPage,
+  isEditDoctorAppointmentPage
+};
+
+const vitalKinds = {
+  isBloodPressurePulsePage,
+  isBloodSugarGlucosePage,
+  isHeartRatePulsePage,
+  isWeightPage,
+  isBodyTemperaturePage,
+  isOxygenSaturationPage,
+  isOtherVitalPage
+};
+
+const vitalMoreStats = {
+  isBloodPressureMoreStatsPage,
+  isBloodSugarGlucoseMoreStatsPage,
+  isHeartRateMoreStatsPage,
+  isWeightMoreStatsPage,
+  isBodyTemperatureMoreStatsPage,
+  isOxygenSaturationMoreStatsPage,
+  isOtherVitalMoreStatsPage
+};
+
+const careCircle = {
+  isSeniorCareAddNewCaregiverPage: is(paths.addNewCaregiver),
+  isSeniorCareSelectPermissionPage: is(paths.selectPermission),
+  isSeniorCareConnectPage: is(paths.connectCaregiver),
+  isSeniorCareEditCaregiverPage: is(paths.editCaregiver),
+  isSeniorCareEditMyProfileLinkPage: is(paths.seniorEditMyProfileLink),
+  // The name is spelled this way wherever it is used.
+  isCaregiverDashbaordAddNewSeniorPage: is(paths.addNewSenior),
+  isCaregiverEditLinkPage: is(paths.editLink),
+  isCaregiverEditMyProfileLinkPage: is(paths.caregiverEditMyProfileLink)
+};
+
+const any =
+  (group: Record<string, Test>): Test =>
+  (path) =>
+    Object.values(group).some((test) => test(path));
+const isRoutineForm = any(routineForms);
+const isVitalKind = any(vitalKinds);
+const isVitalMoreStats = any(vitalMoreStats);
+
+const isMobileShowBackButton: Test = (path) =>
+  [
+    is(paths.login, paths.register, paths.loginEmail, paths.loginPhone, paths.registerEmail, paths.registerPhone),
+    begins('/members/login/password-recovery/', paths.settings, paths.addNewCaregiver),
+    is(paths.editCaregiver, paths.seniorEditMyProfileLink),
+    is(paths.addNewSenior, paths.editLink, paths.caregiverEditMyProfileLink),
+    isRoutineForm,
+    isVitalKind,
+    isVitalMoreStats
+  ].some((test) => test(path));
+
+const flags = {
+  isStartPage: is(paths.start, paths.downloadApp),
+  isAuthPage: ((path) => path === paths.members || begins('/members/login', '/members/register')(path)) as Test,
+  isMembersRoute: begins(paths.members),
+  isPasswordRecoveryRoute: begins('/members/login/password-recovery/'),
+  isRoleSelectionPage: is(paths.roleSelection),
+
+  isSettingsRoute: begins(paths.settings),
+  isSettingsPage: is(paths.settings),
+  isEditProfilePage: is(paths.editProfile),
+  isNotificationSettingsRoute: begins(paths.notificationSettings),
+  isNotificationSettingsPage: is(paths.notificationSettings),
+  isReminderPreferencesRoute: begins(paths.reminderPreferences),
+  isReminderPreferencesPage: is(paths.reminderPreferences),
+  isAppearanceRoute: begins(paths.appearance),
+  isAppearancePage: is(paths.appearance),
+  isPrivacySecurityRoute: begins(paths.privacySecurity),
+  isPrivacySecurityPage: is(paths.privacySecurity),
+  isAboutUsRoute: begins(paths.aboutUs),
+  isAboutUsPage: is(paths.aboutUs),
+  isConnectedDevicesRoute: begins(paths.connectedDevices),
+  isConnectedDevicesPage: is(paths.connectedDevices),
+  isAddNewDevicePage: is(paths.addNewDevice),
+  isEditDevicePage: is(paths.editDevice),
+
+  ...routineForms,
+  ...vitalKinds,
+  ...vitalMoreStats,
+  ...careCircle,
+
+  isRoutineFormPage: isRoutineForm,
+  isMobileShowBackButton,
+  /** The header is a back button and the page's title. */
+  isSimpleBackWithPageTitle: ((path) =>
+    [isRoutineForm, isVitalKind, isVitalMoreStats, any(careCircle)].some((test) => test(path))) as Test
+};
+
+export type RouteFlags = Record<keyof typeof flags | 'isAppRoute', boolean>;
+
+/** `routeId` is the matched route's pattern: an address under /app/ without a page is no route of the app. */
+export function routeFlags(path: string, routeId: string | null): RouteFlags {
+  const own = Object.fromEntries(Object.entries(flags).map(([name, test]) => [name, test(path)]));
+  return { ...own, isAppRoute: !!routeId && /\/app(\/|$)/.test(routeId) } as RouteFlags;
+}
+
+type PageAddress = { pathname: string; searchParams: Pick<URLSearchParams, 'get'> };
+
+/** Where the back button of the phone's header and the device's back key lead. */
+export function backDestinationOf(url: PageAddress, isWide: boolean): string {
+  const path = url.pathname;
+  if (path === paths.members) return paths.start;
+  if (is(paths.login, paths.register)(path)) return paths.members;
+  if (is(paths.loginEmail, paths.loginPhone)(path)) return paths.login;
+  if (is(paths.registerEmail, paths.registerPhone)(path)) return paths.register;
+  if (path === paths.forgotPassword) return paths.loginEmail;
+  if (flags.isPasswordRecoveryRoute(path)) return paths.login;
+  if (path === paths.settings) return paths.dashboard;
+  if (is(paths.addNewDevice, paths.editDevice)(path)) return paths.connectedDevices;
+  if (flags.isSettingsRoute(path)) return isWide ? paths.dashboard : paths.settings;
+  if (path === paths.connectCaregiver) {
+    const carried = ['relationship', 'accessLevel', 'customPermissions'];
+    return withQuery(
+      paths.selectPermission,
+      Object.fromEntries(carried.map((name) => [name, url.searchParams.get(name)]))
+    );
+  }
+  if (path === paths.selectPermission) return paths.care;
+  if (path === paths.addNewCaregiver) return paths.dashboard;
+  if (is(paths.editCaregiver, paths.seniorEditMyProfileLink)(path)) return paths.care;
+  if (isRoutineForm(path)) return paths.routines;
+  if (isVitalMoreStats(path)) return path.replace(/more-stats\/$/, '');
+  if (isVitalKind(path)) return paths.vitals;
+  return paths.dashboard;
+}
+
+const currentPage = toStore(() => ({ url: page.url, routeId: page.route.id }));
+
+export const routes = derived(currentPage, ({ url, routeId }) => routeFlags(url.pathname, routeId));
+export const isSimpleBackWithPageTitle = derived(routes, (flags) => flags.isSimpleBackWithPageTitle);
+export const backDestination = derived([currentPage, isWideView], ([{ url }, isWide]) =>
+  backDestinationOf(url, isWide)
+);
