@@ -56,7 +56,7 @@ function isPlain(value: unknown): value is Fields {
 }
 
 /** Turns plain data into a write of the store: fields, the paths they cover, and what only the commit can work out. */
-function toWrite(write: DocumentWrite): Write {
+export function toWrite(write: DocumentWrite): Write {
   if ('delete' in write) return { path: write.delete };
   const mask: FieldPath[] = [];
   const transforms: Transform[] = [];

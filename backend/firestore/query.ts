@@ -65,7 +65,7 @@ function compareWithCursor(document: StoredDocument, { values }: Cursor, orderBy
 /** Whether a document belongs to the query, its limit left aside. */
 export function matches(document: StoredDocument, { where, orderBy, startAt, endAt }: Query): boolean {
   if (!where.every((filter) => passes(document, filter))) return false;
-  if (orderBy.some(({ field }) => valueOf(document, field) === undefined)) return false;
+  if (orderBy.some(({ field }) => !isName(field) && getField(document.fields, field) === undefined)) return false;
   if (startAt) {
     const place = compareWithCursor(document, startAt, orderBy);
     if (startAt.before ? place < 0 : place <= 0) return false;

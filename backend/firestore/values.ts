@@ -149,12 +149,14 @@ export function isMap(value: unknown): value is Fields {
 }
 
 export function getField(fields: Fields, path: FieldPath): unknown {
-  let value: unknown = fields;
-  for (const name of path) {
-    if (!isMap(value) || !Object.hasOwn(value, name)) return undefined;
-    value = value[name];
+  let map = fields;
+  for (let depth = 0; ; depth++) {
+    const name = path[depth]!;
+    const value = Object.hasOwn(map, name) ? map[name] : undefined;
+    if (depth === path.length - 1) return value;
+    if (!isMap(value)) return undefined;
+    map = value;
   }
-  return value;
 }
 
 /** A copy of the fields with another value at one path; undefined removes it. */

@@ -1,0 +1,96 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { appendFileSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Journal, openJournal } from './journal.ts';
+
+let folder: string;
+let journal: Journal;
+beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'journal-'))));
+afterEach(() => {
+  journal.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** A list of texts kept in the journal, as any part of the backend would. */
+function openList(name = 'list') {
+  journal = openJournal(folder);
+  const list: string[] = [];
+  const append = journal.section<string[], string>(name, {
+    state: () => list,
+    restore: (state) => list.push(...state),
+    apply: (entry) => list.push(entry)
+  });
+  const add = (entry: string) => (append(entry), list.push(entry));
+  return { list, add };
+}
+
+const nextTick = () => new Promise((resolve) => setImmediate(resolve));
+
+it('has every confirmed entry after the process was killed in the middle of writing', async () => {
+  const writer = `
+    import { openJournal } from ${JSON.stringify(import.meta.resolve('./journal.ts'))};
+    const list = [];
+    const append = openJournal(process.argv[1]).section('list', { state: () => list });
+    for (let i = 0; ; i++) {
+      append('entry ' + i);
+      list.push('entry ' + i);
+      process.stdout.write(i + '\\n');
+      if (i % 100 === 0) await new Promise(setImmediate);
+    }`;
+  const child = spawn(process.execPath, ['--input-type=module', '-e', writer, folder], {
+    stdio: ['ignore', 'pipe', 'inherit']
+  });
+  let output = '';
+  for await (const chunk of child.stdout as AsyncIterable<Buffer>) {
+    output += String(chunk);
+    if (output.length > 5000) child.kill('SIGKILL');
+  }
+  if (child.exitCode === null && child.signalCode === null) await once(child, 'exit');
+  const confirmed = output.split('\n').length - 1;
+
+  const { list } = openList();
+  expect(confirmed).toBeGreaterThan(1000);
+  expect(list.slice(0, confirmed)).toEqual(Array.from({ length: confirmed }, (_, i) => `entry ${i}`));
+});
+
+it('leaves out a torn last line and goes on behind it', async () => {
+  const first = openList();
+  first.add('one');
+  journal.close();
+  appendFileSync(join(folder, 'journal.jsonl'), '["list","tw');
+  const second = openList();
+  second.add('three');
+  await nextTick();
+  second.add('four');
+  journal.close();
+  expect(openList().list).toEqual(['one', 'three', 'four']);
+});
+
+it('begins a short file at every start, and keeps what nobody asked for', async () => {
+  const first = openList();
+  for (let i = 0; i < 100; i++) first.add('again and again');
+  first.list.length = 1;
+  journal.close();
+  const { size } = statSync(join(folder, 'journal.jsonl'));
+
+  const other = openList('other');
+  other.add('new');
+  await nextTick();
+  journal.close();
+  const again = openList();
+  again.list.length = 1;
+  await nextTick();
+  journal.close();
+  expect(statSync(join(folder, 'journal.jsonl')).size).toBeLessThan(size / 10);
+  expect(openList().list).toEqual(['again and again']);
+});
+
+it('refuses a folder that another backend is using', () => {
+  openList();
+  expect(() => openJournal(folder)).toThrow('Another backend is using');
+  journal.close();
+  openList();
+});
