@@ -25,7 +25,9 @@ test('a silent language service holds nobody up, and its texts come later', asyn
     if (!route.request().url().includes('suggested')) return route.continue();
     await route.fulfill({ json: { data: { languageCode: 'FR', ip: '203.0.113.7', countryCode: 'FR' } } });
   });
+  const asked = page.waitForRequest('**/api/multi/get-*');
   await page.goto(address);
+  await asked;
   await expect(start(page)).toHaveText('Starting');
   await page.clock.fastForward(10_000);
   await expect(start(page)).toHaveText('Ready');
