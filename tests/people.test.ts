@@ -63,8 +63,10 @@ test('without a connection at the start, person, profile and devices stay, and a
 
   const database = ['/google.firestore', '/v1/projects', '/identitytoolkit'].map((path) => ({ path, drop: true }));
   await backend.faults(database);
+  // The database gives up and says what it has in memory: nothing.
+  const isGivenUp = page.waitForEvent('console', (message) => message.text().includes('Could not reach'));
   await page.reload();
-  await page.clock.fastForward(60_000); // The database gives up waiting after some seconds and answers by itself.
+  await isGivenUp;
   await expect(page.getByLabel('Signed in')).toHaveText(anna.email);
   await expect(profileOn(page)).toContainText('"nickname": "Anna"');
   await expect(devices).toContainText('"devicePriority": "master"');
