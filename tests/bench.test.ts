@@ -22,8 +22,13 @@ test('two people see one record, and a moved clock moves both', async ({ backend
   await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margie"');
 });
 
-test('an app in the native shell finds its plugins, and its device answers', async ({ device }) => {
-  const page = await device('tv');
-  await page.goto('/');
-  expect(await page.evaluate(() => navigator.userAgent)).toContain('Android');
+test('a person turns the browser into a device, and it stays one', async ({ page }) => {
+  await page.goto('/?__device=tablet');
+  await page.goto('/dev/device/');
+  await expect(page.getByLabel('Interface')).toHaveText('Tablet');
+  await page.getByText('Device: tablet').click();
+  await page.evaluate(() => window.device.reject('Essentials.checkPermissions', 'Broken'));
+  await page.getByRole('button', { name: 'Grant all permissions' }).click();
+  await page.getByRole('button', { name: 'Back to a browser' }).click();
+  await expect(page.getByText('Device: tablet')).toBeHidden();
 });

@@ -12,6 +12,22 @@ export { linkPeople } from './people.ts';
 
 export { expect };
 
+declare global {
+  interface Window {
+    /** The device on the desk, in pages that have one (backend/device/device.js). */
+    device: {
+      calls: { plugin: string; method: string; options: Record<string, unknown> }[];
+      raise(event: string, data?: object): void;
+      answer(method: string, value?: unknown): void;
+      reject(method: string, error: string, code?: string): void;
+      permit(permissions: Record<string, string>): void;
+      pressBack(): void;
+      showKeyboard(isVisible: boolean): void;
+      setActive(isActive: boolean): void;
+    };
+  }
+}
+
 type Backend = WorkerBackend & {
   /** Moves the time of the backend and of every open page, and runs what became due. */
   advanceClock(minutes: number): Promise<void>;

@@ -14,8 +14,8 @@ type Reply = { status: number; data: any; errorDescription?: string }; // eslint
 
 async function call(method: string, path: string, body?: unknown, token?: string): Promise<Reply> {
   const headers: Record<string, string> = token ? { authorization: `Bearer ${token}` } : {};
-  const isForm = body instanceof FormData;
-  const response = await fetch(url + path, { method, headers, body: isForm ? body : body && JSON.stringify(body) });
+  const content = body instanceof FormData ? body : body ? JSON.stringify(body) : undefined;
+  const response = await fetch(url + path, { method, headers, body: content });
   const reply = response.headers.get('content-type')?.includes('json') ? await response.json() : {};
   return { ...reply, status: response.status };
 }

@@ -104,8 +104,10 @@
     }
     const path = `/storage/emulated/0/Download/${fileName ?? 'file'}`;
     if (!returnBase64) return { path };
-    const bytes = new Uint8Array(await (await fetch(url)).arrayBuffer());
-    return { path, base64: btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')) };
+    const response = await fetch(url);
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    const text = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
+    return { path, base64: `data:${response.headers.get('content-type')};base64,${btoa(text)}` };
   }
 
   const picture =
@@ -183,6 +185,7 @@
     }
   };
   const silent = {
+    Analytics: 'setEnabled setUserId logEvent',
     App: 'exitApp minimizeApp',
     Toast: 'show',
     SplashScreen: 'show hide',
@@ -298,7 +301,7 @@
   /** Buttons for a person, above the page and out of its reach. */
   function showPanel() {
     const host = document.createElement('div');
-    const root = host.attachShadow({ mode: 'closed' });
+    const root = host.attachShadow({ mode: 'open' });
     root.innerHTML = `<style>
       details { position: fixed; z-index: 2147483647; right: 8px; bottom: 8px; max-width: 200px; padding: 8px 12px;
         border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9 }
