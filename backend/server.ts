@@ -21,6 +21,11 @@ function urlOf(request: IncomingMessage): URL {
   const address = `http://${request.headers.host ?? 'localhost'}${request.url}`;
   if (!request.url?.startsWith('/') || !URL.canParse(address)) throw new HttpError(400, 'The address is not valid.');
   const url = new URL(address);
+  try {
+    decodeURIComponent(url.pathname); // So that no handler needs to expect a failure.
+  } catch {
+    throw new HttpError(400, 'The address is not valid.');
+  }
   const { origin } = request.headers;
   const isForeign = origin && !isLocalOrigin(origin) && url.pathname.startsWith('/__local');
   if (isForeign || !localHost.test(url.hostname)) throw new HttpError(403, 'Only pages of this machine are served.');

@@ -4,7 +4,7 @@ import { extname, join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import { withDeviceLoader } from './device/index.ts';
-import { type Handler, HttpError } from './http.ts';
+import type { Handler } from './http.ts';
 
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -57,12 +57,7 @@ export function createSite(folder: string): Handler {
   return {
     async handle(request, response, url) {
       if (request.method !== 'GET' && request.method !== 'HEAD') return false;
-      let path: string;
-      try {
-        path = normalize(join(folder, decodeURIComponent(url.pathname)));
-      } catch {
-        throw new HttpError(400, 'The address is not valid.');
-      }
+      let path = normalize(join(folder, decodeURIComponent(url.pathname)));
       if (!path.startsWith(folder + sep) || path.includes('\0')) return false;
 
       if (!(await isFile(path))) {
