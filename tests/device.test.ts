@@ -1,8 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 
-type Call = { plugin: string; method: string; options: Record<string, unknown> };
-
 const address = '/dev/device/';
 const start = (page: Page) => page.getByLabel('Start');
 const copyButton = (page: Page, label: string) => page.getByRole('button', { name: label, exact: true });
@@ -76,11 +74,7 @@ for (const { kind, type } of [
   test(`a ${kind} is known as what it is`, async ({ device, backend }) => {
     const page = await device(kind);
     const calls = (method: string) =>
-      page.evaluate(
-        (method) =>
-          (window as unknown as { device: { calls: Call[] } }).device.calls.filter((call) => call.method === method),
-        method
-      );
+      page.evaluate((method) => window.device.calls.filter((call) => call.method === method), method);
     await page.goto(address);
     await expect(start(page)).toHaveText('Ready');
     await expect(page.getByLabel('Interface')).toHaveText(type);
@@ -104,12 +98,7 @@ for (const { kind, type } of [
       (await backend.reports()).filter(
         ({ path, body }) => path === '/api/multi/activation-static' && body.appType === type
       ).length;
-    const comeBack = () =>
-      page.evaluate(() =>
-        (window as unknown as { device: { raise(event: string, data: object): void } }).device.raise('appStateChange', {
-          isActive: true
-        })
-      );
+    const comeBack = () => page.evaluate(() => window.device.setActive(true));
     await expect.poll(statistics).toBe(1);
     await comeBack();
     await backend.advanceClock(61);
@@ -118,3 +107,21 @@ for (const { kind, type } of [
     await expect.poll(statistics).toBe(2);
   });
 }
+
+test('a device that could not tell its id at first is not mixed up with others', async ({ device, allowErrors }) => {
+  allowErrors(/The id is not ready/);
+  const page = await device('phone');
+  await page.addInitScript(() => {
+    if (!sessionStorage.visited) window.device.reject('Device.getId', 'The id is not ready.');
+    sessionStorage.visited = 'yes';
+  });
+  const visitor = () => page.evaluate(() => localStorage.getItem('config.nativeVisitorId:v1'));
+  await page.goto(address);
+  await expect(start(page)).toHaveText('Ready');
+  expect(await visitor()).toBeNull();
+
+  await page.evaluate(() => window.device.answer('Device.getId'));
+  await page.reload();
+  await expect(start(page)).toHaveText('Ready');
+  expect(await visitor()).toMatch(/^"MOBILE:.{36}"$/);
+});
