@@ -43,7 +43,7 @@ test('an e-mail account is made once and opens only with its password', async ({
     'auth/invalid-credential',
     'ok'
   ]);
-  await page.reload();
+  await openSdk(page);
   await expect.poll(() => page.evaluate(() => firebase.auth.auth!.currentUser?.email)).toBe('mia@example.com');
 });
 

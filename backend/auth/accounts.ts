@@ -18,7 +18,6 @@ export type Account = {
   photoUrl?: string;
   password?: PasswordHash;
   google?: { id: string; email: string };
-  disabled?: boolean;
 };
 
 export type Session = { idToken: string; refreshToken: string; expiresIn: string };
@@ -150,7 +149,7 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
     },
     verifyToken(token) {
       const claims = token ? self.readIdToken(token) : undefined;
-      if (!claims || accounts.get(claims.sub as string)?.disabled) return undefined;
+      if (!claims) return undefined;
       const { sign_in_provider: provider } = claims.firebase as { sign_in_provider: string };
       return { uid: claims.sub as string, provider, claims };
     }

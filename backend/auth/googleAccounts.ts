@@ -41,6 +41,7 @@ export function createGoogleAccounts(journal: Journal, secret: string): GoogleAc
     put(account);
     return account;
   }
+  if (!accounts.size) add('grace@example.com', 'Grace'); // A chooser with nobody to choose explains nothing.
 
   return {
     add,

@@ -5,7 +5,7 @@ import { type Handler, HttpError, readBody, readJson, sendJson } from '../http.t
 import type { Outbox } from '../local/outbox.ts';
 import { type Account, type Accounts, normalizeEmail } from './accounts.ts';
 import type { GoogleAccounts } from './googleAccounts.ts';
-import { isPassword } from './passwords.ts';
+import { hashPassword, isPassword } from './passwords.ts';
 import { nowInSeconds } from './tokens.ts';
 
 type Body = Record<string, unknown>;
@@ -72,7 +72,6 @@ export function createIdentity(options: {
   const sentCodes = new Map<string, { phoneNumber: string; code: string; until: number; wrong: number }>();
 
   function signIn(account: Account, provider: string) {
-    if (account.disabled) throw new IdentityError('USER_DISABLED');
     const { uid, email, displayName } = accounts.change(account.uid, { lastLoginAt: Date.now() });
     return { localId: uid, email, displayName, ...accounts.session(uid, provider) };
   }
@@ -81,7 +80,6 @@ export function createIdentity(options: {
     const claims = accounts.readIdToken(text(body, 'idToken'));
     const account = claims && accounts.get(claims.sub as string);
     if (!account) throw new IdentityError('INVALID_ID_TOKEN');
-    if (account.disabled) throw new IdentityError('USER_DISABLED');
     const provider = (claims.firebase as { sign_in_provider: string }).sign_in_provider;
     return { account, provider, isRecent: nowInSeconds() - (claims.auth_time as number) < recentLogin };
   }
@@ -90,10 +88,9 @@ export function createIdentity(options: {
     async signUp(body) {
       if (!body.email && !body.password) return { ...signIn(accounts.create({}), 'anonymous'), isNewUser: true };
       const email = checkedEmail(body);
-      const password = checkedNewPassword(body);
+      const password = await hashPassword(checkedNewPassword(body));
       if (accounts.find('email', email)) throw new IdentityError('EMAIL_EXISTS');
-      const account = accounts.create({ email, displayName: text(body, 'displayName') || undefined });
-      return signIn(await accounts.setPassword(account.uid, password), 'password');
+      return signIn(accounts.create({ email, password }), 'password');
     },
 
     async signInWithPassword(body) {
@@ -196,7 +193,6 @@ export function createIdentity(options: {
   async function refresh(form: URLSearchParams) {
     const { account, session } = accounts.refresh(form.get('refresh_token') ?? '') ?? {};
     if (!account || !session) throw new IdentityError('TOKEN_EXPIRED');
-    if (account.disabled) throw new IdentityError('USER_DISABLED');
     const { idToken, refreshToken, expiresIn } = session;
     return {
       access_token: idToken,
