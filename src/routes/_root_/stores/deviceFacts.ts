@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { browserInfo } from '#lib/app-template/stores/browser.ts';
+import { browserInfo, initializeBrowserStore } from '#lib/app-template/stores/browser.ts';
 import { deviceInfo } from '#lib/app-template/stores/model.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
@@ -8,16 +8,26 @@ import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ');
 
+function getBrowser() {
+  initializeBrowserStore(); // Somebody may sign in before the start has come to it.
+  return get(browserInfo);
+}
+
+/** Operating system, name and version. */
+export function describeBrowser(): string {
+  const browser = getBrowser();
+  return joined(browser?.os, browser?.name, browser?.version);
+}
+
 function getModelText(): string {
   const device = get(deviceInfo);
-  if (isNative && device) return joined(device.brand, device.model, `(Android ${device.androidVersion ?? ''})`);
-  const browser = get(browserInfo);
-  return joined(browser?.os, browser?.name, browser?.version);
+  if (!isNative || !device) return describeBrowser();
+  return joined(device.brand, device.model, `(Android ${device.androidVersion ?? ''})`);
 }
 
 export function getDeviceFacts() {
   const device = isNative ? get(deviceInfo) : null;
-  const browser = get(browserInfo);
+  const browser = getBrowser();
   return {
     deviceType: isNative ? (device?.deviceType?.toLowerCase() ?? 'mobile') : 'web',
     deviceBrand: (isNative ? device?.brand : browser?.name) || 'Unknown',
@@ -30,6 +40,6 @@ export function getDeviceFacts() {
 export function getDefaultDeviceName(): string {
   const device = get(deviceInfo);
   if (isNative && device) return joined('My', capitalizeFirst(device.brand ?? ''), device.model || 'Device');
-  const words = (get(browserInfo)?.name || 'Web').replaceAll('-', ' ').split(' ');
+  const words = (getBrowser()?.name || 'Web').replaceAll('-', ' ').split(' ');
   return joined('My', ...words.map(capitalizeFirst), 'Browser');
 }

@@ -1,6 +1,5 @@
 import { get } from 'svelte/store';
 import { sendActivationStatistics, resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
-import { browserInfo } from '#lib/app-template/stores/browser.ts';
 import { waitForDeviceInfo } from '#lib/app-template/stores/model.ts';
 import { generateVisitorId, getLocalFormattedDeviceId } from '#lib/app-template/stores/visitor.ts';
 import {
@@ -23,6 +22,7 @@ import {
   defaultReminderPreferences,
   newProfileAppearance
 } from './defaults.ts';
+import { describeBrowser } from './deviceFacts.ts';
 import { getIdentity, setDisplayName, type Identity } from './identity.ts';
 import { listenToRecord } from './listen.ts';
 import { onReconnect } from './network.ts';
@@ -62,11 +62,7 @@ function detectedPlace() {
 
 async function describeDevice(): Promise<string> {
   const device = await waitForDeviceInfo();
-  const browser = get(browserInfo);
-  const parts = device
-    ? ['Android', device.manufacturer, device.model]
-    : [browser?.os, browser?.name, browser?.version];
-  return parts.filter(Boolean).join(' ');
+  return device ? ['Android', device.manufacturer, device.model].filter(Boolean).join(' ') : describeBrowser();
 }
 
 /** All that must be known before the transaction: it may run several times. */
