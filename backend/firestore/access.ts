@@ -28,8 +28,6 @@ function createLookUps({ journal, clock }: Context) {
   };
 }
 
-export type Access = ReturnType<typeof createAccess>;
-
 /** The store as one client may use it. What the rules refuse fails with PERMISSION_DENIED. */
 export type Reader = {
   mayRead(path: string, document: StoredDocument | undefined): boolean;

@@ -46,6 +46,8 @@ it('does all of a commit or nothing, and tells of it in order', () => {
     if (id === '1' && after) documents.commit([{ set: 'a/2', data: { n: after.n } }]);
   });
   documents.onCommit(([{ id }]) => told.push(`${id} again`));
+  const toldToClients: string[] = [];
+  documents.store.listen(({ changes }) => toldToClients.push(changes[0]!.path));
   expect(() =>
     documents.commit([
       { set: 'a/1', data: { n: 1 } },
@@ -62,6 +64,7 @@ it('does all of a commit or nothing, and tells of it in order', () => {
     '1: 1 -> undefined',
     '1 again'
   ]);
+  expect(toldToClients).toEqual(['a/1', 'a/2', 'a/1']);
 });
 
 const values = [

@@ -107,7 +107,7 @@ export class Documents {
 
   constructor(journal: Journal, clock: Clock) {
     this.store = new Store(journal, clock);
-    this.store.listen(({ changes }) => {
+    this.store.react(({ changes }) => {
       this.#untold.push(changes.map(toDocumentChange));
       this.#tell();
     });

@@ -53,9 +53,8 @@ export function createFirestore(context: Context) {
 
   return {
     async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean> {
-      const path = decodeURIComponent(url.pathname);
-      const stream = streamPath.exec(path);
-      const call = stream ? null : requestPath.exec(path);
+      const stream = streamPath.exec(url.pathname);
+      const call = stream ? null : requestPath.exec(url.pathname);
       if (stream) {
         await channel.handle(request, response, url, streams[stream[1] as keyof typeof streams]);
       } else if (call) await answerRequest(request, response, call);

@@ -116,17 +116,19 @@ export class Store {
   readonly #clock: Clock;
   readonly #collections = new Map<string, Collection>();
   readonly #append: (entry: Entry) => void;
-  readonly #listeners = new Set<(commit: Commit) => void>();
+  readonly #listeners: ((commit: Commit) => void)[] = [];
+  readonly #reactions: ((commit: Commit) => void)[] = [];
   #version = 0;
 
   constructor(journal: Journal, clock: Clock) {
     this.#clock = clock;
     this.#append = journal.section<State, Entry>('documents', {
       state: () => ({ version: this.#version, documents: [...this.#all()] }),
-      restore: ({ version, documents }) => {
-        this.#version = version;
-        for (const [path, version, fields] of documents)
+      restore: (state) => {
+        this.#version = state.version;
+        for (const [path, version, fields] of state.documents) {
           this.#put(path, { path, version, fields: decodeFields(fields) });
+        }
       },
       apply: ([version, ...changes]) => {
         this.#version = version;
@@ -167,9 +169,14 @@ export class Store {
     return this.#collections.get(collectionOf(path))?.documents.get(path);
   }
 
-  /** Hears of every commit before the next one can happen. */
+  /** Hears of every commit while the store is as that commit left it, so it must not commit itself. */
   listen(listener: (commit: Commit) => void) {
-    this.#listeners.add(listener);
+    this.#listeners.push(listener);
+  }
+
+  /** Called when all listeners know of a commit, and free to make the next one. */
+  react(reaction: (commit: Commit) => void) {
+    this.#reactions.push(reaction);
   }
 
   /** `check` sees what the commit would change, and throws to refuse it. */
@@ -200,6 +207,7 @@ export class Store {
     }
     const commit = { version, changes, transformResults };
     for (const listener of this.#listeners) listener(commit);
+    for (const reaction of this.#reactions) reaction(commit);
     return commit;
   }
 }

@@ -13,6 +13,7 @@ const secondsUntilForgotten = 40;
 const secondsBetweenSignsOfLife = 20;
 /** The browser keeps the whole text of a response in memory, so it is asked to begin a new one now and then. */
 const longestResponse = 4 * 2 ** 20;
+const longestChunk = 2 ** 18;
 
 /** The length counts as JavaScript counts. */
 const chunk = (content: string) => `${content.length}\n${content}`;
@@ -68,14 +69,25 @@ class Session {
     });
   }
 
+  /** Sends what the connection can take; the rest follows when it has passed that on. */
   #flush() {
-    const fresh = this.#unconfirmed.filter(({ id }) => id > this.#sentId);
-    if (!this.#response || !fresh.length) return;
-    const text = chunk(`[${fresh.map(({ text }) => text).join()}]`);
-    this.#sentId = this.#lastId;
-    this.#sentLength += text.length;
-    this.#response.write(text);
-    if (this.#isPolling || this.#sentLength > longestResponse) this.#response.end();
+    const waiting = this.#unconfirmed.filter(({ id }) => id > this.#sentId);
+    for (let next = 0; next < waiting.length && this.#response && !this.#response.writableNeedDrain;) {
+      const first = next;
+      for (let length = 0; next < waiting.length && length < longestChunk; next++) length += waiting[next]!.text.length;
+      const text = chunk(`[${waiting.slice(first, next).map(({ text }) => text)}]`);
+      this.#response.write(text);
+      this.#sentId = waiting[next - 1]!.id;
+      this.#sentLength += text.length;
+      // The client asks for the rest with its next request.
+      if (this.#isPolling || this.#sentLength > longestResponse) this.#disconnect();
+    }
+  }
+
+  #disconnect() {
+    this.#response?.end();
+    this.#response = undefined;
+    this.#waitForClient();
   }
 
   confirm(id: number) {
@@ -84,16 +96,15 @@ class Session {
 
   /** Begins to send on this response, first what may have been lost with the one before. */
   connect(response: ServerResponse, isPolling: boolean) {
-    this.#response?.end();
+    this.#disconnect();
     this.#response = response;
     this.#isPolling = isPolling;
     this.#sentId = 0;
     this.#sentLength = 0;
     clearTimeout(this.#idle);
+    response.on('drain', () => this.#flush());
     response.on('close', () => {
-      if (this.#response !== response) return;
-      this.#response = undefined;
-      this.#waitForClient();
+      if (this.#response === response) this.#disconnect();
     });
     // A client that hears nothing at first suspects a proxy that holds answers back, and changes to polling.
     if (!isPolling && !this.#unconfirmed.length) this.#push(['noop']);
@@ -123,12 +134,11 @@ class Session {
   }
 
   close() {
+    this.#disconnect();
     clearTimeout(this.#idle);
     clearInterval(this.#signsOfLife);
     this.#forget();
     this.#stream.close();
-    this.#response?.end();
-    this.#response = undefined;
   }
 }
 
