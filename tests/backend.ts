@@ -25,7 +25,7 @@ export type Fields = Record<string, unknown>;
 export type Backend = Awaited<ReturnType<typeof startBackend>>;
 
 export async function startBackend() {
-  const child = spawn(process.execPath, ['backend/main.ts'], {
+  const child = spawn(process.execPath, ['--import', './tools/endWithParent.ts', 'backend/main.ts'], {
     env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory' },
     stdio: ['ignore', 'pipe', 'inherit']
   });

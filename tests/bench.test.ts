@@ -10,6 +10,7 @@ test('two people see one record, and a moved clock moves both', async ({ backend
     await expect(page.getByLabel('Signed in')).toHaveText(email);
   }
   await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margaret"');
+  await expect(anna.page.getByLabel('Profile')).toContainText('"nickname": "Anna"');
 
   await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Maggie' });
   await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Maggie"');

@@ -29,7 +29,10 @@ declare global {
 }
 
 type Backend = WorkerBackend & {
-  /** Moves the time of the backend and of every open page, and runs what became due. */
+  /**
+   * Moves the time of the backend and of every open page, and runs what became due. Wait first until the pages show
+   * their records: a connection that is still being made takes the leap for a dead network.
+   */
   advanceClock(minutes: number): Promise<void>;
 };
 

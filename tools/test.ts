@@ -3,7 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
 import { browserPath } from './browser.ts';
-import { endWithParent } from './processes.ts';
+import './endWithParent.ts';
 
 const results = `test-results/npm-test-${process.pid}`;
 const running = new Set<ChildProcess>();
@@ -38,13 +38,13 @@ function count(isGood: boolean, file: string, read: (report: never) => Count): C
   return isGood ? found : { ...found, failed: Math.max(found.failed, 1) };
 }
 
-function stop(signal: NodeJS.Signals) {
-  for (const child of running) child.kill(signal);
-  process.exitCode = 130;
+function end() {
+  for (const child of running) child.kill();
+  process.exit(130);
 }
+// With Ctrl+C the terminal tells all of them; they get a moment to put things away.
+process.once('SIGINT', () => setTimeout(end, 3000)).once('SIGTERM', end);
 
-endWithParent();
-process.on('SIGINT', stop).on('SIGTERM', stop);
 process.env.FORCE_COLOR ??= process.stdout.isTTY ? '1' : '0';
 mkdirSync(results, { recursive: true });
 browserPath();
