@@ -67,7 +67,8 @@ const variants: Record<ButtonVariant, (color: ButtonColor, hue?: Hue) => Look> =
   },
   outline(color, hue) {
     if (!hue || color === 'dynamicGray') return { ...colors.toviraGrayPurple, edge: colors[color].edge };
-    return look('transparent', [`${hue}-500`, `${hue}-400`], [`${hue}-700`, `${hue}-300`], tint(hue).back);
+    const soft = tint(hue);
+    return { ...soft, back: 'transparent', edge: soft.over, over: soft.back };
   },
   glow: (color, hue) =>
     hue ? look(`${hue}-900`, `${hue}-400`, 'white', `${hue}-800`) : { ...colors[color], ink: 'white' }
