@@ -47,3 +47,12 @@ export function onReconnect(callback: () => void): () => void {
     document.removeEventListener('visibilitychange', handleVisible);
   };
 }
+
+/** The same for a single try. */
+export function onNextReconnect(callback: () => void): () => void {
+  const stop = onReconnect(() => {
+    stop();
+    callback();
+  });
+  return stop;
+}

@@ -11,6 +11,7 @@ import {
   gotSuggestedLag
 } from '#lib/multi/stores/config.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { assertOnline } from '#lib/multi/utils/http.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { loadFirestore } from './backend.ts';
@@ -25,7 +26,7 @@ import {
 import { describeBrowser } from './deviceFacts.ts';
 import { getIdentity, setDisplayName, type Identity } from './identity.ts';
 import { listenToRecord } from './listen.ts';
-import { onReconnect } from './network.ts';
+import { onNextReconnect } from './network.ts';
 import { normalizeProfile, type StoredRecord } from './normalizers.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from './types.ts';
@@ -189,8 +190,7 @@ export async function checkAndCreateUserProfile(
 /** The identity service has nothing new to report when the network returns, so nobody else would ask again. */
 function retryWhenOnline(identity: Identity, details?: PendingProfileDetails | null): void {
   stopWaiting();
-  stopWaiting = onReconnect(() => {
-    stopWaiting();
+  stopWaiting = onNextReconnect(() => {
     checkAndCreateUserProfile(identity, details).catch(() => {}); // Reported, and waiting for the next chance.
   });
 }
@@ -270,6 +270,7 @@ type ProfileFields = Partial<Omit<Profile, 'id'>>;
 async function writeFields(uid: string, fields: ProfileFields): Promise<boolean> {
   const firestore = await loadFirestore();
   if (!firestore) return false;
+  assertOnline(); // The database would keep the write in memory, and lose it with the page.
   const { db, doc, updateDoc } = firestore;
   await updateDoc(doc(db, 'profiles', uid), fields);
   return true;

@@ -5,6 +5,7 @@ import { deviceId, waitForDeviceId, waitForDeviceInfo } from '#lib/app-template/
 import { addressOf } from '#lib/multi/utils/build.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { assertOnline } from '#lib/multi/utils/http.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
 import { loadFirestore } from './backend.ts';
@@ -20,6 +21,7 @@ import { getDefaultDeviceName, getDeviceFacts } from './deviceFacts.ts';
 import { DeviceLinkError } from './errors.ts';
 import { handedIn } from './handedIn.ts';
 import { fetchList, listenToList } from './listen.ts';
+import { onNextReconnect } from './network.ts';
 import { normalizeDevice, type StoredRecord } from './normalizers.ts';
 import { toMillis } from './times.ts';
 import type { DevicePriority, DeviceRecord, LinkedSeniorEntry } from './types.ts';
@@ -86,6 +88,7 @@ export async function linkSeniorToDevice(linkCode: string, seniorProfileId: stri
   try {
     const firestore = await loadFirestore();
     if (!firestore) return;
+    assertOnline();
     const found = await findDeviceByLinkCode(linkCode);
     if (!found) {
       const hint = 'Please check the screen for a fresh code.';
@@ -171,12 +174,14 @@ function findEntryRepairs(seniorProfileId: string, entry: Partial<LinkedSeniorEn
 /** The one registration of this device since the page was loaded or somebody signed out. */
 let registration: Promise<void> | undefined;
 let isRegistered = false;
+let stopWaiting = () => {};
 let lastCheckInAt = 0;
 
 export function resetDeviceLinkState(): void {
   publicAddress = undefined;
   registration = undefined;
   isRegistered = false;
+  stopWaiting();
   lastCheckInAt = 0;
 }
 
@@ -188,7 +193,11 @@ export function registerWebMasterDevice(seniorProfileId: string): Promise<void> 
       if (registration === running) isRegistered = isDone;
     },
     (error) => {
-      if (registration === running) registration = undefined;
+      if (registration !== running) return; // Signed out meanwhile.
+      registration = undefined;
+      // Alerts ring only on registered devices, so it must not wait for the next visit.
+      stopWaiting();
+      stopWaiting = onNextReconnect(() => void registerWebMasterDevice(seniorProfileId));
       clientError(error, 'registerWebMasterDevice', 'REGISTER_WEB_MASTER_DEVICE', { params: { seniorProfileId } });
     }
   );
@@ -262,6 +271,7 @@ async function fillInAddress(id: string, seniorProfileId: string): Promise<void>
 async function updateDevice(id: string, fields: StoredRecord): Promise<void> {
   const firestore = await loadFirestore();
   if (!firestore) return;
+  assertOnline(); // The database would keep the write in memory, and lose it with the page.
   const { db, doc, updateDoc, serverTimestamp } = firestore;
   await updateDoc(doc(db, 'devices', id), { ...fields, updatedAt: serverTimestamp() });
 }
@@ -345,7 +355,7 @@ export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void)
 /** Tells every 15 minutes that this device is still in use. Never fails. */
 export async function checkInWebDevice(): Promise<void> {
   const id = get(currentDeviceId);
-  if (!isRegistered || !id || Date.now() - lastCheckInAt < checkInPeriod) return;
+  if (!isRegistered || !id || !navigator.onLine || Date.now() - lastCheckInAt < checkInPeriod) return;
   lastCheckInAt = Date.now();
   try {
     const firestore = await loadFirestore();
