@@ -141,6 +141,11 @@ describe('writing', () => {
       circle
     ],
     ["a device's time", () => update('routineSchedules/1', { 'deviceDetails.tv.soundAt': 2 }), ''],
+    [
+      'completing an old occurrence',
+      () => update('routineSchedules/1', { isDeleted: false, maxAutoDisplays: 3 }),
+      circle
+    ],
     ['deleting an occurrence', () => update('routineSchedules/1', { isDeleted: true }), 'sam mia'],
     ['silencing an orphan', () => update('alertScheduleDevices/1', { status: 'cancelled' }), circle],
     ['ringing', () => update('alertScheduleDevices/1', { status: 'waiting' }), ''],

@@ -191,6 +191,8 @@ const rules: Record<string, Rule> = {
     change: (person, changed, before, after) =>
       person.isLinkedTo(before.seniorProfileId) &&
       changed.every((field) => {
+        // Whoever reads an old record completes it.
+        if (!Object.hasOwn(before, field) && after.isDeleted !== true) return true;
         if (field === 'isDeleted') return person.manages(before.seniorProfileId);
         return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
       })
