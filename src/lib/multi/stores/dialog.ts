@@ -10,7 +10,7 @@ interface DialogTexts {
 /** A dialog that any code can ask for; `WrapperDialogQueue` draws it. */
 export interface QueuedDialog {
   id: string;
-  type: 'confirmation' | 'delete' | 'tovira-delete' | 'tovira-warning' | 'info';
+  type: 'confirmation' | 'tovira-confirmation' | 'delete' | 'tovira-delete' | 'tovira-warning' | 'info';
   title?: string;
   description?: string;
   confirmationDialog?: DialogTexts & { look?: 'slim'; isIconVisible?: boolean };
