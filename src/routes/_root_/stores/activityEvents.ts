@@ -1,8 +1,8 @@
-import type { QueryConstraint, QueryDocumentSnapshot } from 'firebase/firestore';
+import type { QueryConstraint } from 'firebase/firestore/lite';
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import { loadFirestore } from './backend.ts';
 import {
   activeActivityCategory,
   activeActivitySeniorId,
@@ -11,7 +11,7 @@ import {
 } from './declarations.ts';
 import { fetchList, listenToList, type ListSource } from './listen.ts';
 import { toMillis } from './times.ts';
-import type { ActivityEvent } from './types.ts';
+import type { ActivityEvent, Time } from './types.ts';
 
 const clientError = errorReporter('_root_/stores/activityEvents');
 
@@ -45,24 +45,29 @@ export function withoutRepeats(events: ActivityEvent[]): ActivityEvent[] {
 }
 
 /** The filters are taken as they are when the question is made. */
-function eventsOf(seniorIds: string[], after?: QueryDocumentSnapshot): ListSource<ActivityEvent> {
+function eventsOf(seniorIds: string[], after?: ActivityEvent): ListSource<ActivityEvent> {
   const onlySenior = get(activeActivitySeniorId);
   const category = get(activeActivityCategory);
   return {
-    query: ({ db, collection, query, where, orderBy, limit, startAfter }: FirestoreApi) => {
+    query: ({ db, collection, documentId, query, where, orderBy, limit, startAfter, Timestamp }) => {
       const filters: QueryConstraint[] = [
         onlySenior ? where('seniorId', '==', onlySenior) : where('seniorId', 'in', seniorIds.slice(0, idsPerQuery))
       ];
       if (category) filters.push(where('category', '==', category));
       filters.push(orderBy('createdAt', 'desc'));
-      if (after) filters.push(startAfter(after));
+      if (after) {
+        // Several events of one moment are told apart by their ids.
+        const { seconds, nanoseconds } = after.createdAt as Exclude<Time, Date>;
+        filters.push(orderBy(documentId(), 'desc'), startAfter(new Timestamp(seconds, nanoseconds), after.id));
+      }
       return query(collection(db, 'activityEvents'), ...filters, limit(pageSize));
     }
   };
 }
 
 let hasLoadedOnce = false;
-let cursor: QueryDocumentSnapshot | undefined;
+/** The last event that was read; the next page begins after it. */
+let cursor: ActivityEvent | undefined;
 /** Changes with every feed: a page that was asked for another one comes to nothing. */
 let feedNumber = 0;
 
@@ -91,8 +96,8 @@ export function syncActivityEvents(seniorIds: string[]): () => void {
   if (get(activeActivitySeniorId) || seniorIds.length <= idsPerQuery) {
     return listenToList(
       eventsOf(seniorIds),
-      (events, snapshot) => {
-        cursor = snapshot.docs.at(-1);
+      (events) => {
+        cursor = events.at(-1);
         publish(withoutRepeats(events));
       },
       (error) => handleError(error, 'syncActivityEvents', {})
@@ -131,11 +136,11 @@ export async function loadMoreActivityEvents(seniorIds: string[]): Promise<boole
   if (!cursor || !seniorIds.length) return false;
   const feed = feedNumber;
   try {
-    const { records, snapshot } = await fetchList(eventsOf(seniorIds, cursor));
-    if (!snapshot || feed !== feedNumber) return false;
-    cursor = snapshot.docs.at(-1) ?? cursor;
-    if (records.length) activityEvents.update((events) => withoutRepeats([...events, ...records]));
-    return snapshot.size === pageSize;
+    const { records } = await fetchList(eventsOf(seniorIds, cursor));
+    if (!records.length || feed !== feedNumber) return false;
+    cursor = records.at(-1);
+    activityEvents.update((events) => withoutRepeats([...events, ...records]));
+    return records.length === pageSize;
   } catch (error) {
     clientError(error, 'loadMoreActivityEvents');
     return false;

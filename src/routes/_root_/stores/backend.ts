@@ -31,6 +31,8 @@ function serviceLoader<Module, Handle extends keyof Module>(load: () => Promise<
 }
 
 export const loadFirestore = serviceLoader(() => import('./firebase/firestore.ts'), 'db');
+/** For single reads. */
+export const loadReads = serviceLoader(() => import('./firebase/reads.ts'), 'db');
 export const loadAuth = serviceLoader(() => import('./firebase/auth.ts'), 'auth');
 export const loadRealtimeDb = serviceLoader(() => import('./firebase/database.ts'), 'realtimeDb');
 export const loadFunctions = serviceLoader(() => import('./firebase/functions.ts'), 'cloudFunctions');
@@ -38,6 +40,8 @@ export const loadFunctions = serviceLoader(() => import('./firebase/functions.ts
 export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts'), 'getMessagingInstance');
 
 export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadFirestore>>>;
+/** What questions are made of. */
+export type QueryApi = Omit<NonNullable<Awaited<ReturnType<typeof loadReads>>>, 'getDoc' | 'getDocs'>;
 
 /** Calls a function of the backend; null when there is none. */
 export async function callCloudFunction<Result>(name: string, data: object): Promise<Result | null> {

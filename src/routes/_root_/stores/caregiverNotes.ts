@@ -1,4 +1,4 @@
-import type { QueryDocumentSnapshot } from 'firebase/firestore';
+import type { QueryDocumentSnapshot } from 'firebase/firestore/lite';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
@@ -6,6 +6,7 @@ import { loadFirestore } from './backend.ts';
 import { caregiverNotes, hasMoreNotes } from './declarations.ts';
 import { emptyUnlessOffline, keepOnly } from './lastKnown.ts';
 import { fetchList } from './listen.ts';
+import { forgetAtSignOut, rememberSession } from './session.ts';
 import { toMillis } from './times.ts';
 import type { CaregiverNote } from './types.ts';
 
@@ -21,6 +22,8 @@ export function resetCaregiverNotesPaging(): void {
   cursor = undefined;
   hasMoreNotes.set(true);
 }
+
+forgetAtSignOut(resetCaregiverNotesPaging);
 
 const fetchPage = (seniorProfileId: string, caregiverProfileId: string, after?: QueryDocumentSnapshot) =>
   fetchList<CaregiverNote>({
@@ -83,6 +86,7 @@ export async function addCaregiverNote(note: Omit<CaregiverNote, 'id' | 'created
   const firestore = await loadFirestore();
   if (!firestore) return '';
   const { db, addDoc, collection, serverTimestamp } = firestore;
+  const isSameSession = rememberSession();
   let id: string;
   try {
     assertOnline();
@@ -94,6 +98,7 @@ export async function addCaregiverNote(note: Omit<CaregiverNote, 'id' | 'created
   }
   void logAnalyticsEvent('add_notes');
   for (const member of new Set([note.seniorProfileId, note.caregiverProfileId])) void completeMilestone('AN', member);
+  if (!isSameSession()) return id;
   const now = new Date();
   const added: CaregiverNote = { ...note, id, createdAt: now, updatedAt: now };
   caregiverNotes.update((notes) => {

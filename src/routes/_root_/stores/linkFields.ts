@@ -41,6 +41,14 @@ export function requestFullAccess(linkId: string): Promise<void> {
   return changeLink('requestFullAccess', linkId, { hasPendingFullAccessRequest: true });
 }
 
+/** Says yes to a request: both fields at once, so that no half of it can fail. */
+export function grantFullAccess(linkId: string): Promise<void> {
+  return changeLink('grantFullAccess', linkId, {
+    accessLevelCode: 'full-account-manager',
+    hasPendingFullAccessRequest: false
+  });
+}
+
 export function clearPendingAccessRequest(linkId: string): Promise<void> {
   return changeLink('clearPendingAccessRequest', linkId, { hasPendingFullAccessRequest: false });
 }

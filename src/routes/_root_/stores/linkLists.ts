@@ -14,6 +14,7 @@ import { fetchProfileById, followPeople, knownPerson } from './linkedPeople.ts';
 import { clearPendingContactRequest } from './linkFields.ts';
 import { listenToList, listenToRecord } from './listen.ts';
 import { normalizeProfileLink } from './normalizers.ts';
+import { rememberSession } from './session.ts';
 import { toMillis } from './times.ts';
 import type { ProfileLink } from './types.ts';
 
@@ -89,8 +90,9 @@ export async function showNewLink(link: StoredLink): Promise<void> {
   const isOfManagedSenior = link.seniorProfileId === get(activeSeniorProfileId);
   const isOwn = link.caregiverProfileId === get(profile)?.id;
   const name = isOfManagedSenior ? 'ofManagedSenior' : isOwn ? 'asCaregiver' : 'asSenior';
+  const isSameSession = rememberSession();
   await fetchProfileById(otherParty(name, link));
-  if (lists[name].some(({ id }) => id === link.id)) return;
+  if (!isSameSession() || lists[name].some(({ id }) => id === link.id)) return;
   lists[name] = [link, ...lists[name]];
   publishLinks();
 }

@@ -1,8 +1,10 @@
-import type { DocumentReference, Query, QuerySnapshot } from 'firebase/firestore';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import type { QuerySnapshot } from 'firebase/firestore';
+import type { Query, QueryDocumentSnapshot, QuerySnapshot as ReadSnapshot } from 'firebase/firestore/lite';
+import { delay } from '#lib/multi/utils/time.ts';
+import { loadFirestore, loadReads, type QueryApi } from './backend.ts';
 import { onReconnect } from './network.ts';
 import type { Normalized, StoredRecord } from './normalizers.ts';
-import { guardSession } from './session.ts';
+import { forgetAtSignOut, guardSession } from './session.ts';
 
 /*
  * Every read of the care data goes through here, because of one trap: without a network the database answers at once
@@ -25,29 +27,41 @@ type Reading<Kind> = {
 
 export type RecordSource<Kind> = Reading<Kind> & { collection: string; id: string };
 /** Deleted records are left out of every list. */
-export type ListSource<Kind> = Reading<Kind> & { query: (firestore: FirestoreApi) => Query };
+export type ListSource<Kind> = Reading<Kind> & { query: (firestore: QueryApi) => Query };
 
 /** Write-backs run one after the other: a long list of old records must not hold up what the user does. */
 let writeBacks: Promise<void> = Promise.resolve();
+/** Collections that this person may read but not complete. Somebody who may will do it. */
+const refused = new Set<string>();
+forgetAtSignOut(() => refused.clear());
+
+async function writeBack(collection: string, id: string, normalize: (stored: StoredRecord) => Normalized<unknown>) {
+  const firestore = await loadFirestore();
+  if (!firestore || refused.has(collection)) return;
+  const reference = firestore.doc(firestore.db, collection, id);
+  // Somebody may have written the real value meanwhile, so only what is still missing is filled in.
+  await firestore.runTransaction(firestore.db, async (transaction) => {
+    const current = (await transaction.get(reference)).data();
+    const stillMissing = current && normalize(current).updates;
+    if (stillMissing) transaction.update(reference, stillMissing);
+  });
+}
 
 function readRecord<Kind>(
-  firestore: FirestoreApi,
-  reference: DocumentReference,
+  { id, parent }: { id: string; parent: { path: string } },
   stored: StoredRecord,
   { normalize, onWriteBackFailed, idField = 'id' }: Reading<Kind>
 ): Kind {
   const { data, updates } = normalize?.(stored) ?? { data: stored as Kind, updates: null };
-  if (normalize && updates && navigator.onLine) {
-    // Somebody may have written the real value meanwhile, so only what is still missing is filled in.
-    const fillIn = () =>
-      firestore.runTransaction(firestore.db, async (transaction) => {
-        const current = (await transaction.get(reference)).data();
-        const stillMissing = current && normalize(current).updates;
-        if (stillMissing) transaction.update(reference, stillMissing);
+  if (normalize && updates && navigator.onLine && !refused.has(parent.path)) {
+    writeBacks = writeBacks
+      .then(() => writeBack(parent.path, id, normalize))
+      .catch((error: { code?: string }) => {
+        if (error.code === 'permission-denied') refused.add(parent.path);
+        else onWriteBackFailed?.(error, id);
       });
-    writeBacks = writeBacks.then(fillIn).catch((error: unknown) => onWriteBackFailed?.(error, reference.id));
   }
-  return idField ? { ...data, [idField]: reference.id } : data;
+  return idField ? { ...data, [idField]: id } : data;
 }
 
 /**
@@ -112,7 +126,7 @@ export function listenToRecord<Kind>(
           const seen = JSON.stringify(stored ?? null);
           if (seen === lastSeen) return;
           lastSeen = seen;
-          onRecord(stored ? readRecord(firestore, reference, stored, source) : null);
+          onRecord(stored ? readRecord(reference, stored, source) : null);
         },
         onError
       );
@@ -143,7 +157,7 @@ export function listenToList<Kind>(
           for (const { doc, type } of changes) {
             const stored = doc.data({ serverTimestamps: 'estimate' });
             if (type === 'removed' || stored.isDeleted === true) records.delete(doc.id);
-            else records.set(doc.id, readRecord(firestore, doc.ref, stored, source));
+            else records.set(doc.id, readRecord(doc.ref, stored, source));
           }
           const inOrder = snapshot.docs.filter((doc) => records.has(doc.id)).map((doc) => records.get(doc.id)!);
           onRecords(inOrder, snapshot);
@@ -158,26 +172,52 @@ export function listenToList<Kind>(
 /** Reads a document once. Fails without a network; null only when it doesn't exist, or in a build without backend. */
 export async function fetchRecord<Kind>(source: RecordSource<Kind>): Promise<Kind | null> {
   const checkSession = guardSession();
-  const firestore = await loadFirestore();
-  if (!firestore) return null;
-  const reference = firestore.doc(firestore.db, source.collection, source.id);
-  const snapshot = await firestore.getDocFromServer(reference);
+  const reads = await loadReads();
+  if (!reads) return null;
+  const snapshot = await reads.getDoc(reads.doc(reads.db, source.collection, source.id));
   checkSession();
-  return snapshot.exists() ? readRecord(firestore, reference, snapshot.data(), source) : null;
+  return snapshot.exists() ? readRecord(snapshot.ref, snapshot.data(), source) : null;
 }
+
+/** The longest that a page may be busy before it looks after its user again, in milliseconds. */
+const slice = 10;
 
 /** Reads a list once; fails without a network. The snapshot serves paging and is null in a build without backend. */
 export async function fetchList<Kind>(
   source: ListSource<Kind>
-): Promise<{ records: Kind[]; snapshot: QuerySnapshot | null }> {
+): Promise<{ records: Kind[]; snapshot: ReadSnapshot | null }> {
   const checkSession = guardSession();
-  const firestore = await loadFirestore();
-  if (!firestore) return { records: [], snapshot: null };
-  const snapshot = await firestore.getDocsFromServer(source.query(firestore));
+  const reads = await loadReads();
+  if (!reads) return { records: [], snapshot: null };
+  const snapshot = await reads.getDocs(source.query(reads));
+  const records: Kind[] = [];
+  let sliceStart = performance.now();
+  for (const doc of snapshot.docs) {
+    if (performance.now() - sliceStart > slice) {
+      await delay(0);
+      sliceStart = performance.now();
+    }
+    const stored = doc.data();
+    if (stored.isDeleted !== true) records.push(readRecord(doc.ref, stored, source));
+  }
   checkSession();
-  const records = snapshot.docs
-    .map((doc) => ({ doc, stored: doc.data() }))
-    .filter(({ stored }) => stored.isDeleted !== true)
-    .map(({ doc, stored }) => readRecord(firestore, doc.ref, stored, source));
   return { records, snapshot };
+}
+
+const pageSize = 300;
+
+/** Reads a list of any length, page by page: the answer to a long one would freeze a phone while it is unpacked. */
+export async function fetchWholeList<Kind>(source: ListSource<Kind>): Promise<Kind[]> {
+  const all: Kind[] = [];
+  let last: QueryDocumentSnapshot | undefined;
+  do {
+    const { records, snapshot } = await fetchList({
+      ...source,
+      query: (reads) =>
+        reads.query(source.query(reads), reads.limit(pageSize), ...(last ? [reads.startAfter(last)] : []))
+    });
+    all.push(...records);
+    last = snapshot?.size === pageSize ? snapshot.docs.at(-1) : undefined;
+  } while (last);
+  return all;
 }

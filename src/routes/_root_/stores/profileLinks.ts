@@ -4,7 +4,7 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
-import { loadFirestore } from './backend.ts';
+import { hasBackend, loadFirestore } from './backend.ts';
 import { activeSeniorProfile, activeSeniorProfileId, profile, profileLinks, user } from './declarations.ts';
 import { defaultCustomPermissions } from './defaults.ts';
 import { LinkError } from './errors.ts';
@@ -155,7 +155,7 @@ const canLinkToSelf = (person: Profile) => person.isSenior && person.isCaregiver
 
 /** The senior's side: enters the code that a caregiver shows. */
 export async function connectWithCaregiverCode(code: string, options: LinkOptions = {}) {
-  if (!(await loadFirestore())) return { nickname: '', profileId: '', linkId: '', photoUrl: null };
+  if (!hasBackend) return { nickname: '', profileId: '', linkId: '', photoUrl: null };
   const userId = requireUserId();
   const caregiver = await findProfileByLinkCode('caregiverLinkCode', code);
   if (!caregiver) throw new LinkError('INVALID_CODE', 'No account found with that code.');
@@ -183,7 +183,7 @@ export async function connectWithCaregiverCode(code: string, options: LinkOption
 
 /** The caregiver's side: whose code it is that a senior shows. */
 export async function findSeniorByLinkCode(code: string) {
-  if (!(await loadFirestore())) return { nickname: '', seniorProfileId: '', defaultRelationship: '' };
+  if (!hasBackend) return { nickname: '', seniorProfileId: '', defaultRelationship: '' };
   const userId = requireUserId();
   const senior = await findProfileByLinkCode('seniorLinkCode', code);
   if (!senior) throw new LinkError('INVALID_CODE', 'No account found with that code.');
@@ -201,7 +201,7 @@ export async function findSeniorByLinkCode(code: string) {
 }
 
 export async function connectWithSeniorCode(code: string, options: LinkOptions = {}) {
-  if (!(await loadFirestore())) return { nickname: '', linkId: '' };
+  if (!hasBackend) return { nickname: '', linkId: '' };
   const { nickname, seniorProfileId } = await findSeniorByLinkCode(code);
   // Just found by its code, so this is no second read.
   const senior = await fetchProfileById(seniorProfileId);

@@ -1,9 +1,9 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import { hasBackend, type QueryApi } from './backend.ts';
 import { localDay } from './days.ts';
 import { routineSchedules, routineSchedulesLoading } from './declarations.ts';
-import { fetchList, listenToList, type ListSource } from './listen.ts';
+import { fetchWholeList, listenToList, type ListSource } from './listen.ts';
 import { normalizeRoutineSchedule } from './normalizers.ts';
 import { softDelete } from './softDelete.ts';
 import type { RoutineSchedule } from './types.ts';
@@ -28,7 +28,7 @@ export async function fetchRoutineSchedules(
   start: Date,
   end: Date
 ): Promise<void> {
-  if (!(await loadFirestore())) return;
+  if (!hasBackend) return;
   const fetchNumber = ++latestFetch;
   const isLatest = () => fetchNumber === latestFetch;
   routineSchedules.set(noSchedules);
@@ -36,15 +36,15 @@ export async function fetchRoutineSchedules(
   // The loader would only flicker if it went away sooner.
   const minimum = delay(300);
 
-  const ofRoutine = ({ db, collection, query, where }: FirestoreApi) =>
+  const ofRoutine = ({ db, collection, query, where }: QueryApi) =>
     query(
       collection(db, 'routineSchedules'),
       where('seniorProfileId', '==', seniorId),
       where('routineId', '==', routineId)
     );
   try {
-    const [period, upcoming] = await Promise.all([
-      fetchList(
+    const [inRange, upcoming] = await Promise.all([
+      fetchWholeList(
         occurrences('fetchRoutineSchedules', (firestore) => {
           const { query, where, orderBy } = firestore;
           return query(
@@ -55,17 +55,16 @@ export async function fetchRoutineSchedules(
           );
         })
       ),
-      fetchList(
+      fetchWholeList(
         occurrences('fetchRoutineSchedules', (firestore) => {
           const { query, where, orderBy } = firestore;
           return query(ofRoutine(firestore), where('status', '==', 'upcoming'), orderBy('scheduledTime', 'desc'));
         })
       )
     ]);
-    const inRange = period.records;
     const ids = new Set(inRange.map(({ id }) => id));
     if (isLatest()) {
-      routineSchedules.set({ inRange, pinnedUpcoming: upcoming.records.filter(({ id }) => !ids.has(id)) });
+      routineSchedules.set({ inRange, pinnedUpcoming: upcoming.filter(({ id }) => !ids.has(id)) });
     }
   } catch (error) {
     clientError(error, 'fetchRoutineSchedules', undefined, {
@@ -139,7 +138,7 @@ export function subscribeDaySchedules(
 
 export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[]> {
   try {
-    return (await fetchList(ofDay('fetchDaySchedulesOneShot', seniorProfileId, date))).records;
+    return await fetchWholeList(ofDay('fetchDaySchedulesOneShot', seniorProfileId, date));
   } catch (error) {
     clientError(error, 'fetchDaySchedulesOneShot', undefined, {
       params: { seniorProfileId, date: date.toISOString() }
@@ -150,7 +149,7 @@ export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Da
 
 /** Deletes a routine's whole history and future; gives the number of occurrences. */
 export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {
-  const { records, snapshot } = await fetchList<RoutineSchedule>({
+  const records = await fetchWholeList<RoutineSchedule>({
     query: ({ db, collection, query, where }) =>
       query(
         collection(db, 'routineSchedules'),
@@ -158,7 +157,7 @@ export async function deleteSchedulesForRoutine(routineId: string, seniorId: str
         where('routineId', '==', routineId)
       )
   });
-  if (!snapshot?.size) return 0;
+  if (!records.length) return 0;
   await softDelete(
     'routineSchedules',
     records.map(({ id }) => id)

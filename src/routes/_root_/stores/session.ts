@@ -13,10 +13,16 @@ export function endSessionOfPerson(): void {
   for (const forget of forgetters) forget();
 }
 
+/** Tells later whether the person who uses the device now still does: whatever arrives for another one comes to nothing. */
+export function rememberSession(): () => boolean {
+  const remembered = sessionNumber;
+  return () => remembered === sessionNumber;
+}
+
 /** Guards an answer that was asked for by one person and arrives when another one uses the device. */
 export function guardSession(): () => void {
-  const asked = sessionNumber;
+  const isSameSession = rememberSession();
   return () => {
-    if (asked !== sessionNumber) throw new Error('The person who asked has signed out.');
+    if (!isSameSession()) throw new Error('The person who asked has signed out.');
   };
 }

@@ -1,8 +1,9 @@
 import { get, type Writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';
+import { delay } from '#lib/multi/utils/time.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import { loadFirestore, type QueryApi } from './backend.ts';
 import { localDay, midnightDaysAgo } from './days.ts';
 import {
   bpOverviewReadings,
@@ -17,8 +18,9 @@ import {
   weightOverviewReadings
 } from './declarations.ts';
 import { emptyUnlessOffline, keepOnly } from './lastKnown.ts';
-import { fetchList, listenToList, type ListSource } from './listen.ts';
+import { fetchWholeList, listenToList, type ListSource } from './listen.ts';
 import { normalizeVitalReading } from './normalizers.ts';
+import { forgetAtSignOut, rememberSession } from './session.ts';
 import { softDelete } from './softDelete.ts';
 import { toMillis } from './times.ts';
 import type { VitalReading, VitalType } from './types.ts';
@@ -53,7 +55,7 @@ type Period = { type?: VitalType; from: Date; to?: Date; order?: 'asc' | 'desc' 
 /** A senior's readings for one of the functions below, whose name a failed write-back is reported under. */
 function readings(reader: string, seniorId: string, { type, from, to, order = 'desc' }: Period) {
   return {
-    query: ({ db, collection, query, where, orderBy }: FirestoreApi) =>
+    query: ({ db, collection, query, where, orderBy }: QueryApi) =>
       query(
         collection(db, 'vitalReadings'),
         where('seniorProfileId', '==', seniorId),
@@ -75,8 +77,8 @@ async function fetchIntoList(reader: string, seniorId: string, period: Period, p
   const fetchNumber = ++latestFetch;
   keepOnly(vitalReadings, (reading) => reading.seniorProfileId === seniorId && reading.type === period.type);
   try {
-    const { records, snapshot } = await fetchList(readings(reader, seniorId, period));
-    if (snapshot && fetchNumber === latestFetch) vitalReadings.set(records);
+    const records = await fetchWholeList(readings(reader, seniorId, period));
+    if (fetchNumber === latestFetch) vitalReadings.set(records);
   } catch (error) {
     clientError(error, reader, undefined, { params: { seniorUid: seniorId, type: period.type, ...params } });
     if (fetchNumber === latestFetch) emptyUnlessOffline(vitalReadings, error);
@@ -94,6 +96,7 @@ export function fetchVitalReadings(seniorId: string, type: VitalType, days: numb
 }
 
 let latestOverview = 0;
+forgetAtSignOut(() => latestOverview++);
 
 /** The readings of all kinds, into the overview's lists. */
 export async function fetchAllVitalReadings(seniorId: string, days: number): Promise<void> {
@@ -101,15 +104,18 @@ export async function fetchAllVitalReadings(seniorId: string, days: number): Pro
   for (const list of overviewLists) keepOnly(list, (reading) => reading.seniorProfileId === seniorId);
   try {
     const from = midnightDaysAgo(days);
-    const answers = await Promise.all(
-      vitalTypes.map((type) => fetchList(readings('fetchAllVitalReadings', seniorId, { type, from })))
+    const lists = await Promise.all(
+      vitalTypes.map((type) => fetchWholeList(readings('fetchAllVitalReadings', seniorId, { type, from })))
     );
-    if (fetchNumber !== latestOverview || answers.some(({ snapshot }) => !snapshot)) return;
-    overviewVitalReadings.set(answers.flatMap(({ records }) => records));
+    if (fetchNumber !== latestOverview) return;
+    overviewVitalReadings.set(lists.flat());
     const weekStart = midnightDaysAgo(7).getTime();
-    vitalTypes.forEach((type, index) => {
-      kindCaches[type].set(answers[index]!.records.filter(({ measuredAt }) => toMillis(measuredAt) >= weekStart));
-    });
+    for (const [index, type] of vitalTypes.entries()) {
+      // Each list is also written to storage; all at once would hold up the page.
+      await delay(0);
+      if (fetchNumber !== latestOverview) return;
+      kindCaches[type].set(lists[index]!.filter(({ measuredAt }) => toMillis(measuredAt) >= weekStart));
+    }
   } catch (error) {
     clientError(error, 'fetchAllVitalReadings', undefined, { params: { seniorUid: seniorId, days } });
     if (fetchNumber === latestOverview) emptyUnlessOffline(overviewVitalReadings, error);
@@ -158,6 +164,7 @@ export async function addVitalReading(reading: NewVitalReading): Promise<string>
   const firestore = await loadFirestore();
   if (!firestore) return '';
   const { db, addDoc, collection, serverTimestamp } = firestore;
+  const isSameSession = rememberSession();
   let id: string;
   try {
     assertOnline();
@@ -169,6 +176,7 @@ export async function addVitalReading(reading: NewVitalReading): Promise<string>
   }
   void logAnalyticsEvent('add_vitals', { type: reading.type });
   for (const member of new Set([reading.seniorProfileId, get(profile)?.id])) void completeMilestone('AV', member);
+  if (!isSameSession()) return id;
   const now = new Date();
   const added: VitalReading = { ...reading, id, createdAt: now, updatedAt: now };
   for (const list of [vitalReadings, overviewVitalReadings, kindCaches[reading.type]]) {
@@ -212,7 +220,7 @@ export async function deleteVitalReading(readingId: string): Promise<void> {
 /** Deletes all of a senior's readings of a kind, however old; gives their number. */
 export async function deleteAllVitalReadingsByType(seniorId: string, type: VitalType): Promise<number> {
   try {
-    const { records } = await fetchList<VitalReading>({
+    const records = await fetchWholeList<VitalReading>({
       query: ({ db, collection, query, where }) =>
         query(
           collection(db, 'vitalReadings'),

@@ -9,6 +9,7 @@ export {
   collection,
   deleteField,
   doc,
+  documentId,
   getDocFromServer,
   getDocsFromServer,
   increment,

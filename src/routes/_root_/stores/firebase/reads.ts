@@ -1,0 +1,28 @@
+import { connectFirestoreEmulator, getFirestore } from 'firebase/firestore/lite';
+import { app, localHost, localPort, setUp } from './app.ts';
+
+/*
+ * The database for single reads: one plain request each. The one that listens keeps every record it reads in sorted
+ * trees; a long history would freeze the page for seconds. It also takes itself to be offline for a moment after the
+ * network has returned, which is just when screens read again.
+ */
+
+export {
+  collection,
+  doc,
+  documentId,
+  getDoc,
+  getDocs,
+  limit,
+  orderBy,
+  query,
+  startAfter,
+  Timestamp,
+  where
+} from 'firebase/firestore/lite';
+
+export const db = setUp(() => {
+  const database = getFirestore(app!);
+  if (localHost) connectFirestoreEmulator(database, localHost, localPort);
+  return database;
+});

@@ -1,0 +1,275 @@
+// The records of a care circle between several people, with and without a network.
+import type { Page } from '@playwright/test';
+import type * as CaregiverNotes from '#stores/caregiverNotes.ts';
+import type * as Declarations from '#stores/declarations.ts';
+import type * as OfflineResponses from '#stores/offlineResponseQueue.ts';
+import type * as ProfileLinks from '#stores/profileLinks.ts';
+import type * as RoutineSchedules from '#stores/routineSchedules.ts';
+import type { ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/types.ts';
+import type * as VitalReadings from '#stores/vitalReadings.ts';
+import type { Fields } from './backend.ts';
+import { expect, test } from './fixtures.ts';
+
+type Modules = typeof CaregiverNotes &
+  typeof Declarations &
+  typeof OfflineResponses &
+  typeof ProfileLinks &
+  typeof RoutineSchedules &
+  typeof VitalReadings;
+declare const careData: Modules & {
+  read<Value>(name: keyof typeof Declarations): Value;
+  fewestRoutines(): number;
+};
+
+async function openCareData(page: Page) {
+  await page.goto('/dev/careData/');
+  await page.waitForFunction(() => 'careData' in window && careData.read('profile'));
+}
+
+const aRoutine = (seniorProfileId: string, fields: Fields = {}): Fields => ({
+  seniorProfileId,
+  isDeleted: false,
+  title: 'Morning pills',
+  time: '08:00',
+  timezone: 'Europe/Athens',
+  ...fields
+});
+
+const minutesFromNow = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+
+const aSchedule = (seniorProfileId: string, minutes: number, fields: Fields = {}): Fields => ({
+  seniorProfileId,
+  routineId: 'pills',
+  scheduledTime: minutesFromNow(minutes),
+  status: 'active',
+  userAction: 'none',
+  isDeleted: false,
+  ...fields
+});
+
+test('two people who link and unlink at the same moment agree every time', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  // The slower one is told so by the database, and waits about a second before it looks again.
+  allowErrors(/40[09] .*documents:commit/);
+  test.slow();
+  const [senior, caregiver] = await Promise.all([
+    newPerson({ role: 'senior', profile: { nickname: 'Margaret', seniorLinkCode: 'senior-code' } }),
+    newPerson({ role: 'caregiver', profile: { nickname: 'Ben', caregiverLinkCode: 'caregiver-code' } })
+  ]);
+  await Promise.all([openCareData(senior.page), openCareData(caregiver.page)]);
+  const linkId = `${senior.uid}_${caregiver.uid}`;
+  const counts = () =>
+    Promise.all(
+      [senior, caregiver].map(async ({ uid }) => (await backend.documents.get(`profiles/${uid}`))?.totalLinks ?? 0)
+    );
+  const names = (page: Page) =>
+    page.evaluate(() => careData.read<ProfileLink[]>('profileLinks').map((link) => link.resolvedNickname));
+
+  for (let round = 0; round < 10; round++) {
+    const outcomes = await Promise.all([
+      senior.page.evaluate(() =>
+        careData.connectWithCaregiverCode('caregiver-code').then(
+          () => 'linked',
+          (error) => error.code
+        )
+      ),
+      caregiver.page.evaluate(() =>
+        careData.connectWithSeniorCode('senior-code').then(
+          () => 'linked',
+          (error) => error.code
+        )
+      )
+    ]);
+    expect(outcomes.toSorted()).toEqual(['ALREADY_CONNECTED', 'linked']);
+    await expect.poll(() => names(senior.page)).toEqual(['Ben']);
+    await expect.poll(() => names(caregiver.page)).toEqual(['Margaret']);
+    expect(await counts()).toEqual([1, 1]);
+
+    await Promise.all([
+      senior.page.evaluate((id) => careData.deleteProfileLink(id, 'senior'), linkId),
+      caregiver.page.evaluate((id) => careData.deleteProfileLink(id, 'caregiver'), linkId)
+    ]);
+    await expect.poll(() => names(senior.page)).toEqual([]);
+    await expect.poll(() => names(caregiver.page)).toEqual([]);
+    expect(await counts()).toEqual([0, 0]);
+  }
+});
+
+test('answers given without a network reach the dose they were meant for, and no other', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/ERR_INTERNET_DISCONNECTED/);
+  const { page, context, uid } = await newPerson({ role: 'senior' });
+  const schedules = {
+    yesterday: aSchedule(uid, -24 * 60, { status: 'executed', userAction: 'taken' }),
+    now: aSchedule(uid, -2),
+    tomorrow: aSchedule(uid, 24 * 60, { status: 'upcoming' }),
+    otherNow: aSchedule(uid, -1, { routineId: 'drops' }),
+    ancient: aSchedule(uid, -9 * 24 * 60, { routineId: 'salve' }),
+    timedOut: aSchedule(uid, -3, { routineId: 'tea', status: 'timeout' })
+  };
+  const path = (name: string) => `routineSchedules/${uid}-${name}`;
+  for (const [name, schedule] of Object.entries(schedules)) await backend.documents.set(path(name), schedule);
+  await openCareData(page);
+
+  await context.setOffline(true);
+  await page.evaluate((knownId) => {
+    const answer = { scheduleId: null, userAction: 'taken' as const, status: null, deviceId: 'phone' };
+    const respondedAt = Date.now();
+    careData.queueOfflineResponse({ ...answer, routineId: 'pills', respondedAt });
+    careData.queueOfflineResponse({ ...answer, routineId: 'pills', respondedAt: respondedAt + 5000 });
+    careData.queueOfflineResponse({ ...answer, routineId: 'drops', scheduleId: knownId, respondedAt });
+    careData.queueOfflineResponse({ ...answer, routineId: 'tea', respondedAt });
+    careData.queueOfflineResponse({ ...answer, routineId: 'salve', respondedAt: respondedAt - 8 * 86_400_000 });
+  }, `${uid}-otherNow`);
+  await context.setOffline(false);
+
+  await expect.poll(() => page.evaluate(() => careData.read('offlineResponseQueue')), { timeout: 15_000 }).toEqual([]);
+  const answers = await Promise.all(
+    Object.keys(schedules).map(async (name) => [name, (await backend.documents.get(path(name)))!.userAction])
+  );
+  expect(Object.fromEntries(answers)).toEqual({
+    yesterday: 'taken',
+    now: 'taken',
+    tomorrow: 'none',
+    otherNow: 'taken',
+    ancient: 'none',
+    timedOut: 'none'
+  });
+  expect((await backend.documents.get(path('now')))!.deviceDetails).toMatchObject({
+    phone: { response: 'acknowledged' }
+  });
+});
+
+test('a caregiver who manages a senior starts without a network, and all is there', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/ERR_FAILED/, /Could not reach Cloud Firestore backend/);
+  // The bare records below are completed by whoever reads them; a caregiver may not do so with a link.
+  allowErrors(/40[03] .*documents:commit/);
+  const [senior, caregiver, other] = await Promise.all([
+    newPerson({ role: 'senior', profile: { nickname: 'Margaret' } }),
+    newPerson({ role: 'caregiver', profile: { nickname: 'Ben' } }),
+    newPerson({ role: 'caregiver', profile: { nickname: 'Clara' } })
+  ]);
+  const linkTo = (caregiverProfileId: string) => `${senior.uid}_${caregiverProfileId}`;
+  for (const { uid } of [caregiver, other]) {
+    await backend.documents.set(`profileLinks/${linkTo(uid)}`, {
+      seniorProfileId: senior.uid,
+      caregiverProfileId: uid,
+      accessLevelCode: 'care-manager',
+      isDeleted: false,
+      createdAt: minutesFromNow(uid === other.uid ? -1 : -2)
+    });
+  }
+  await backend.documents.set(`routines/${senior.uid}`, aRoutine(senior.uid));
+
+  const { page } = caregiver;
+  const shown = () =>
+    page.evaluate(() => ({
+      links: careData.read<ProfileLink[]>('profileLinks').map((link) => link.resolvedNickname),
+      managed: careData.read<ProfileLink | null>('activeSeniorLink')?.resolvedNickname,
+      routines: careData.read<Routine[]>('routines').map((routine) => routine.title)
+    }));
+  await openCareData(page);
+  await expect.poll(shown).toMatchObject({ links: ['Margaret'] });
+  await page.evaluate(
+    ([seniorId, linkId]) => {
+      careData.activeSeniorProfileLinkId.set(linkId!);
+      careData.activeSeniorProfileId.set(seniorId!);
+    },
+    [senior.uid, linkTo(caregiver.uid)]
+  );
+  const all = { links: ['Clara', 'Ben'], managed: 'Margaret', routines: ['Morning pills'] };
+  await expect.poll(shown).toEqual(all);
+
+  // The page itself comes from the device, as in the app; only the database is out of reach.
+  const database = /google\.firestore|\/v1\/projects/;
+  await page.route(database, (route) => route.abort());
+  // From then on, the database answers by itself that nothing exists.
+  const givenUp = page.waitForEvent('console', (message) => /Could not reach/.test(message.text()));
+  await openCareData(page);
+  await backend.documents.update(`routines/${senior.uid}`, { title: 'Evening pills' });
+  await givenUp;
+  await page.waitForTimeout(500);
+  expect(await shown()).toEqual(all);
+  expect(await page.evaluate(() => careData.fewestRoutines())).toBe(1);
+
+  await page.unroute(database);
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect.poll(shown, { timeout: 15_000 }).toEqual({ ...all, routines: ['Evening pills'] });
+  expect(await page.evaluate(() => careData.fewestRoutines())).toBe(1);
+
+  // A change of the own link leaves the other caregiver in the list; after the visit only the own link is left.
+  await backend.documents.update(`profileLinks/${linkTo(caregiver.uid)}`, { title: 'My Ben' });
+  await expect
+    .poll(() => page.evaluate(() => careData.read<ProfileLink[]>('profileLinks').map((link) => link.title)))
+    .toContain('My Ben');
+  expect(await shown()).toMatchObject({ links: ['Clara', 'Ben'] });
+  await page.evaluate(() => {
+    careData.activeSeniorProfileId.set(null);
+    careData.activeSeniorProfileLinkId.set(null);
+  });
+  await expect.poll(shown).toMatchObject({ links: ['Margaret'], routines: [] });
+});
+
+test('two thousand occurrences and a thousand readings never hold up the page', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  // The bare records below are completed by whoever reads them; only the backend may do so with these.
+  allowErrors(/403 .*documents:commit/);
+  const { page, uid } = await newPerson({ role: 'senior' });
+  const types = ['weight', 'heart-rate-pulse', 'blood-sugar-glucose', 'body-temperature'];
+  const writes = [
+    ...Array.from(
+      { length: 2000 },
+      (_, index) => () =>
+        backend.documents.set(`routineSchedules/${uid}-${index}`, {
+          ...aSchedule(uid, -index, { status: 'executed', userAction: 'taken' }),
+          deviceDetails: { phone: { deviceType: 'mobile', deviceName: 'Phone', response: 'acknowledged' } }
+        })
+    ),
+    ...Array.from(
+      { length: 1000 },
+      (_, index) => () =>
+        backend.documents.set(`vitalReadings/${uid}-${index}`, {
+          seniorProfileId: uid,
+          type: types[index % types.length],
+          measuredAt: minutesFromNow(-index),
+          isDeleted: false,
+          status: 'N',
+          note: ''
+        })
+    )
+  ];
+  while (writes.length) await Promise.all(writes.splice(0, 100).map((write) => write()));
+  await openCareData(page);
+
+  const result = await page.evaluate(async (seniorId) => {
+    const blocked: number[] = [];
+    new PerformanceObserver((list) => blocked.push(...list.getEntries().map(({ duration }) => duration))).observe({
+      type: 'longtask'
+    });
+    const start = new Date(Date.now() - 7 * 86_400_000);
+    await careData.fetchRoutineSchedules('pills', seniorId, start, new Date());
+    await careData.fetchAllVitalReadings(seniorId, 90);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return {
+      longest: Math.max(0, ...blocked),
+      schedules: careData.read<{ inRange: RoutineSchedule[] }>('routineSchedules').inRange.length,
+      readings: careData.read<VitalReading[]>('overviewVitalReadings').length
+    };
+  }, uid);
+  expect(result).toMatchObject({ schedules: 2000, readings: 1000 });
+  // Under 50 on a quiet machine; other tests run beside this one.
+  expect(result.longest).toBeLessThan(100);
+});
