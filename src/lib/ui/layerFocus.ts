@@ -18,7 +18,10 @@ export function rememberFocus(layer: Element): void {
 export function returnFocus(layer: Element): void {
   const focused = document.activeElement;
   if (focused && focused !== document.body && !layer.contains(focused)) return;
-  const isThere = (element: HTMLElement) => element.isConnected && !element.closest('[inert], [data-state="closed"]');
+  const isThere = (element: HTMLElement) =>
+    element.isConnected &&
+    !element.closest('[inert]') &&
+    !element.closest(layerSelector)?.matches('[data-state="closed"]');
   origins.get(layer)?.find(isThere)?.focus({ preventScroll: true });
 }
 
