@@ -1,4 +1,5 @@
 import { capitalizeFirst } from './text.ts';
+import { delay } from './time.ts';
 
 const bootLog: string[] = [];
 
@@ -16,4 +17,13 @@ export function awaitBootStep(): Promise<void> {
     requestAnimationFrame(() => resolve());
     setTimeout(resolve, 100); // A hidden page draws nothing, and must start all the same.
   });
+}
+
+/** Fades out what the page shell shows until the app is there. */
+export async function removeBootLoader(): Promise<void> {
+  const loader = document.getElementById('loader-backdrop');
+  if (!loader) return;
+  loader.style.opacity = '0';
+  await delay(500);
+  loader.remove();
 }

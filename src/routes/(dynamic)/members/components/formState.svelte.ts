@@ -1,0 +1,67 @@
+import { tick } from 'svelte';
+import { goto } from '$app/navigation';
+import { openDialog } from '#components/dialogs/globalDialog.svelte.ts';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import type { Problems } from '#lib/multi/utils/findProblems.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { escapeMarkup } from '#ui/formattedText.ts';
+import { explainFailure, type Failures } from './failures.ts';
+
+const commands = { handleGetPin: 'GET_PIN', handleSubmit: 'HANDLE_SUBMIT' };
+type StepName = keyof typeof commands;
+
+interface Step {
+  /** What is wrong with the fields; nothing is sent then. */
+  problems?: Problems;
+  failures: Failures;
+  act(): Promise<void>;
+}
+
+/**
+ * What all member forms do alike: one request at a time, a message under each wrong field, a dialog for whatever else
+ * fails. `screen` is the form's name in reports; nothing that was typed ever goes into one.
+ */
+export class FormState {
+  problems = $state<Problems>({});
+  running = $state<StepName>();
+  element: HTMLFormElement | undefined;
+  readonly #report: ReturnType<typeof errorReporter>;
+
+  constructor(screen: string) {
+    this.#report = errorReporter(`components/misc/${screen}`);
+  }
+
+  async run(name: StepName, { problems = {}, failures, act }: Step): Promise<void> {
+    if (this.running) return;
+    this.problems = problems;
+    if (Object.keys(problems).length) return this.#focusProblem();
+
+    const pressed = document.activeElement;
+    this.running = name;
+    try {
+      await act();
+    } catch (error) {
+      this.#report(error, name, commands[name]);
+      const { title, description, problem } = explainFailure(error, failures);
+      if (problem) this.problems = { [problem[0]]: problem[1] };
+      this.running = undefined;
+      // The dialog gives the focus back to where it was.
+      await this.#focusProblem(pressed);
+      openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description: escapeMarkup(description) });
+    } finally {
+      this.running = undefined;
+    }
+  }
+
+  async #focusProblem(otherwise?: Element | null): Promise<void> {
+    await tick();
+    const target = this.element?.querySelector('[aria-invalid]') ?? otherwise;
+    if (target instanceof HTMLElement) target.focus();
+  }
+}
+
+/** The next page opens a moment later. Until then the form stays busy: a second press must not register twice. */
+export async function leaveFor(path: string): Promise<void> {
+  await goto(path);
+  await delay(1000);
+}

@@ -1,0 +1,74 @@
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import { hasCustomizedInterface, isTvDevice, resetInterface } from '#lib/app-template/stores/model.ts';
+import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
+import { syncLagCookie } from '#lib/multi/stores/config.ts';
+import { removeBootLoader } from '#lib/multi/utils/boot.ts';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { paths } from '#navigation/paths.ts';
+import { initAnalytics } from '#stores/analytics.ts';
+import { isLoggedIn } from '#stores/declarations.ts';
+import { initializeStores } from '#stores/index.ts';
+import { startOfflineQueueSync } from '#stores/offlineResponseQueue.ts';
+import { registerDeviceViaCloudFunction } from '#stores/tvLink.ts';
+
+const clientError = errorReporter('(dynamic)/+layout');
+
+/** The system bars may have been coloured by another app meanwhile. */
+function handleVisibility(): void {
+  if (document.visibilityState !== 'visible') return;
+  applyNativeTheme().catch(() => {}); // A device that refuses keeps its bars as they are.
+}
+
+/** Where the start leads; undefined to stay. */
+function findFirstPage(): string | undefined {
+  if (isNative && get(isTvDevice)) return paths.tv;
+  if (location.pathname !== paths.start) return;
+  if (get(isLoggedIn)) return paths.dashboard;
+  if (isNative) return paths.members;
+}
+
+/**
+ * The start of the app on phones, tablets and in browsers. Whatever fails on the way, the loader goes and the page can
+ * be used; only a TV keeps it for its own layout. Returns what stops the things that go on running.
+ */
+export function startUp(onReady: () => void): () => void {
+  const stops = [syncLagCookie()];
+  let isStopped = false;
+
+  async function prepare(): Promise<void> {
+    if (isNative && !get(hasCustomizedInterface)) await resetInterface();
+    await initializeStores();
+    if (isStopped) return;
+    void registerDeviceViaCloudFunction();
+    void initAnalytics();
+    stops.push(startOfflineQueueSync());
+    if (isNative) {
+      document.addEventListener('visibilitychange', handleVisibility);
+      stops.push(() => document.removeEventListener('visibilitychange', handleVisibility));
+    }
+    const firstPage = findFirstPage();
+    if (firstPage) await goto(firstPage, { replaceState: true });
+  }
+
+  async function run(): Promise<void> {
+    try {
+      await prepare();
+    } catch (error) {
+      clientError(error, 'onMount', 'INITIALIZE_APP');
+    }
+    if (isNative && get(isTvDevice)) return;
+    await delay(isNative ? 500 : 200);
+    await removeBootLoader();
+    await delay(200);
+    if (!isStopped) onReady();
+  }
+
+  void run();
+  return () => {
+    isStopped = true;
+    for (const stop of stops) stop();
+  };
+}

@@ -1,0 +1,78 @@
+import { onMount } from 'svelte';
+import { eventBus } from '#lib/multi/stores/eventBus.ts';
+import { focusElement } from '#lib/multi/utils/focus.ts';
+
+/*
+ * Dialogs that any screen opens without holding them: `WrapperDialogs` mounts each of them once.
+ *
+ *   openDialog('controlDialogError', { title: 'Login Failed', description: escapeMarkup(message) });
+ *
+ * A new one adds its event to the list below, is built on `createGlobalDialog`, and adds a line to `WrapperDialogs`.
+ */
+
+type Callback = () => unknown;
+
+/** What each of them takes. Titles, descriptions and hints may hold marks: escape names and messages put into them. */
+export interface GlobalDialogs {
+  controlDialogSuccess: {
+    /** An icon class. */
+    icon?: string;
+    title?: string;
+    description?: string;
+    /** "Continue" unless given. */
+    continueText?: string;
+    continueCallback?: Callback;
+    /** Called after every way of closing, after `continueCallback`. */
+    closeCallback?: Callback;
+  };
+  controlDialogError: { icon?: string; title?: string; description?: string; hint?: string; closeCallback?: Callback };
+  /** The callbacks of "Cancel", "No - Close" and "Yes - Save". The dialog waits for them, and stays when one fails. */
+  controlDialogUnsavedChanges: { cancelCallback?: Callback; closeCallback?: Callback; saveCallback?: Callback };
+  controlDialogLogout: object;
+}
+
+export function openDialog<Name extends keyof GlobalDialogs>(name: Name, payload: GlobalDialogs[Name] = {}): void {
+  eventBus.emit<string>(name, { ...payload, isOpen: true });
+}
+
+export function closeDialog(name: keyof GlobalDialogs): void {
+  eventBus.emit<string>(name, { isOpen: false });
+}
+
+interface GlobalDialogOptions<Payload> {
+  /** Gets the focus each time somebody opens the dialog, also when it is open already. */
+  focusId?: string | (() => string);
+  /** Somebody closed it from outside, with this payload. */
+  onclose?: (payload: Payload) => void;
+}
+
+/** The state of a global dialog: `<Dialog bind:open={dialog.isOpen} …>{dialog.payload.title}</Dialog>`. */
+export function createGlobalDialog<Name extends keyof GlobalDialogs>(
+  name: Name,
+  { focusId, onclose }: GlobalDialogOptions<GlobalDialogs[Name]> = {}
+) {
+  let isOpen = $state(false);
+  let payload = $state.raw<GlobalDialogs[Name]>({} as GlobalDialogs[Name]);
+
+  function handleControl(next: GlobalDialogs[Name] & { isOpen?: boolean } = {} as GlobalDialogs[Name]): void {
+    const wasOpen = isOpen;
+    payload = next;
+    isOpen = next.isOpen === true;
+    if (isOpen && focusId) focusElement({ focusId: typeof focusId === 'string' ? focusId : focusId() });
+    if (wasOpen && !isOpen) onclose?.(payload);
+  }
+
+  onMount(() => eventBus.on<string>(name, handleControl));
+
+  return {
+    get isOpen() {
+      return isOpen;
+    },
+    set isOpen(value) {
+      isOpen = value;
+    },
+    get payload() {
+      return payload;
+    }
+  };
+}

@@ -1,0 +1,103 @@
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { paths } from '#navigation/paths.ts';
+import { backfillMilestones, logAnalyticsEvent, resumeOnboardingTimer, setAnalyticsUserId } from '#stores/analytics.ts';
+import { getSignInMethod, resetAllUserState } from '#stores/auth.ts';
+import { pendingProfileDetails, user } from '#stores/declarations.ts';
+import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/identity.ts';
+import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/profile.ts';
+import { syncProfileLinks } from '#stores/profileLinks.ts';
+
+const clientError = errorReporter('_root_/components/wrappers/WrapperAuth');
+
+/** A changed photo at Google or Facebook is noticed without a new sign-in. */
+async function refreshIdentity(): Promise<void> {
+  try {
+    await (await getIdentity())?.reload();
+    const identity = await getIdentity();
+    if (identity) await refreshSocialPhoto(identity);
+  } catch {
+    // The next round tries again.
+  }
+}
+
+/** Everything that runs as long as one person is signed in. */
+function serve(uid: string): () => void {
+  const stops = [syncUserProfile(uid), syncProfileLinks(uid)];
+  const refreshing = setInterval(() => void refreshIdentity(), 5 * timeUnits.MINUTE);
+  return () => {
+    clearInterval(refreshing);
+    for (const stop of stops) stop();
+  };
+}
+
+/**
+ * Mirrors the signed-in identity into the stores and keeps its records live. Reports can overtake each other, so each has
+ * a number, and an older one ends as soon as it sees a newer. Returns the stop function.
+ */
+export function followIdentity(): () => void {
+  let latest = 0;
+  let served: { uid: string; stop: () => void } | undefined;
+
+  function stopServing(): void {
+    served?.stop();
+    served = undefined;
+  }
+
+  async function welcome(identity: Identity, report: number): Promise<void> {
+    const { uid } = identity;
+    const previous = get(user);
+    user.set(toUser(identity));
+    const isNewHere = served?.uid !== uid;
+    if (isNewHere) {
+      stopServing();
+      // Somebody else was here, and nobody said that they left.
+      if (previous && previous.uid !== uid) await resetAllUserState();
+      served = { uid, stop: serve(uid) };
+    }
+
+    await identity.reload().catch(() => {}); // Without a network the stored identity serves as well.
+    if (report !== latest) return;
+    const details = get(pendingProfileDetails);
+    pendingProfileDetails.set(null);
+    // Reported there, and repeated until it succeeds.
+    await checkAndCreateUserProfile(identity, details).catch(() => {});
+    if (report !== latest) return;
+    void setAnalyticsUserId(uid);
+    if (isNewHere) {
+      const method = getSignInMethod(toUser(identity));
+      void logAnalyticsEvent('login', { method: method === 'unknown' ? 'email' : method });
+    }
+    void backfillMilestones(uid);
+    resumeOnboardingTimer();
+  }
+
+  async function sayGoodbye(): Promise<void> {
+    // A visitor who is just registering keeps what was typed.
+    if (get(user)) pendingProfileDetails.set(null);
+    user.set(null);
+    stopServing();
+    void setAnalyticsUserId(null);
+    void resetAllUserState();
+    window.dispatchEvent(new Event('tovira:logout'));
+    if (location.pathname.startsWith('/app/')) await goto(isNative ? paths.members : paths.start);
+  }
+
+  const stopListening = listenToIdentity(async (identity) => {
+    const report = ++latest;
+    try {
+      await (identity ? welcome(identity, report) : sayGoodbye());
+    } catch (error) {
+      clientError(error, 'onAuthStateChanged', 'ON_AUTH_STATE_CHANGED');
+    }
+  });
+
+  return () => {
+    latest++;
+    stopListening();
+    stopServing();
+  };
+}
