@@ -65,12 +65,12 @@ export async function startBackend({ port, folder, site }: Options): Promise<Bac
     verifyToken
   };
   const demoAccounts = await seed(context);
-  startCare(context);
+  const care = startCare(context);
 
   const firestore = createFirestore(context);
   const handlers: Handler[] = [
     firestore,
-    createApi(context),
+    createApi(context, care.endpoints),
     ...auth.handlers,
     functions,
     createTools(context, realtime.data),
@@ -85,6 +85,7 @@ export async function startBackend({ port, folder, site }: Options): Promise<Bac
     port: server.port,
     demoAccounts,
     async close() {
+      care.close();
       firestore.close();
       push.close();
       realtime.close();

@@ -24,7 +24,7 @@ function accountEndpoints({ documents, verifyToken }: Context): Endpoints {
   };
 }
 
-export function createApi(context: Context): Handler {
+export function createApi(context: Context, careEndpoints: Endpoints): Handler {
   const { accounts, functions, reports } = context;
   const files = createFiles(context);
   functions.register('downloadSocialPhoto', downloadSocialPhoto(files.store));
@@ -34,6 +34,7 @@ export function createApi(context: Context): Handler {
     ...textEndpoints(),
     ...passwordResetEndpoints(context),
     ...accountEndpoints(context),
+    ...careEndpoints,
     ...Object.fromEntries(reportPaths.map((path) => [`POST ${path}`, (body) => reports.add(path, body)])),
     // The newest version outside the store is the one that everybody has.
     'GET /api/multi/get-sideloaded-app-version': () => ({

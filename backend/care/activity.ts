@@ -1,0 +1,146 @@
+// What the caregivers' feed tells of answers, alarms that nobody answered, notes and readings.
+import type { ActivityCategory, ActivityEvent, Routine } from '#stores/types.ts';
+import type { Outcome } from './life.ts';
+import { fromAbsolute } from '@internationalized/date';
+import { toZone } from './nextOccurrence.ts';
+import type { Person } from './people.ts';
+import type { Occurrence, Stored } from './records.ts';
+
+export type NewEvent = Omit<Stored<ActivityEvent>, 'id'>;
+
+type Actor = Pick<NewEvent, 'actorId' | 'actorType' | 'actorName'>;
+type Family = { category: ActivityCategory; verbs: Record<Exclude<Outcome, 'later'>, string> };
+
+const system: Actor = { actorId: '', actorType: 'system', actorName: 'System' };
+
+const pills: Family = {
+  category: 'meds',
+  verbs: {
+    taken: 'medication_taken',
+    skipped: 'medication_skipped',
+    snoozed: 'medication_snoozed',
+    missed: 'medication_missed'
+  }
+};
+const checkIns: Family = {
+  category: 'alerts',
+  verbs: {
+    taken: 'checkin_confirmed',
+    skipped: 'checkin_skipped',
+    snoozed: 'checkin_snoozed',
+    missed: 'checkin_missed'
+  }
+};
+const others: Family = {
+  category: 'system',
+  verbs: {
+    taken: 'routine_completed',
+    skipped: 'routine_skipped',
+    snoozed: 'routine_snoozed',
+    missed: 'routine_missed'
+  }
+};
+const families: Record<string, Family> = {
+  medication: pills,
+  'scheduled-routine': pills,
+  'safety-check-in': checkIns
+};
+
+const emojis: Record<string, string> = {
+  medication: '💊',
+  'scheduled-routine': '🔔',
+  'health-measurement': '🩺',
+  'daily-habit': '🌿',
+  'safety-check-in': '👋',
+  'doctor-appointment': '📅'
+};
+
+/** Facts of the routine that the feed describes an answer with. */
+const routineFacts = [
+  'routineTypeCode',
+  'frequencyType',
+  'intervalValue',
+  'meds',
+  'vitals',
+  'customMeasurement',
+  'habitCategory',
+  'habitCustomName',
+  'measurementType',
+  'checkInMessage',
+  'checkInRetryMinMin',
+  'checkInRetryMinMax',
+  'checkInMaxRetries',
+  'appointmentDoctor',
+  'appointmentDate',
+  'appointmentTime',
+  'appointmentLocation',
+  'appointmentReminderTemplate'
+] satisfies (keyof Routine)[];
+
+/** The due time as the senior's clock shows it. */
+export function dueTime({ scheduledTime }: Pick<Occurrence, 'scheduledTime'>, routine: Partial<Routine>): string {
+  const { hour, minute } = fromAbsolute(scheduledTime.getTime(), toZone(routine.timezone));
+  return [hour, minute].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+export function routineEvent(
+  occurrence: Occurrence,
+  routine: Partial<Routine>,
+  outcome: Exclude<Outcome, 'later'>,
+  { senior, snoozeDuration, now }: { senior: Person | undefined; snoozeDuration?: string; now: Date }
+): NewEvent {
+  const { seniorProfileId, scheduledTime, snoozedUntil } = occurrence;
+  const { category, verbs } = families[routine.routineTypeCode ?? ''] ?? others;
+  const routineTime = dueTime(occurrence, routine);
+  const facts = routineFacts.map((name) => [name, routine[name]] as const);
+  return {
+    seniorId: seniorProfileId,
+    type: verbs[outcome],
+    category,
+    emoji: emojis[routine.routineTypeCode ?? ''] ?? '🔔',
+    // The feed shows only one of two events that read the same within a minute: title and time tell two pills apart.
+    title: routine.title ?? '',
+    subtitle: routineTime,
+    ...(outcome === 'missed'
+      ? system
+      : { actorId: seniorProfileId, actorType: 'senior', actorName: senior?.nickname || 'Senior' }),
+    metadata: {
+      ...Object.fromEntries(facts.filter(([, value]) => value !== undefined)),
+      routineTime,
+      routineDetails: routine.details ?? '',
+      scheduledTimeMs: scheduledTime.getTime(),
+      ...(outcome === 'snoozed' && { snoozeDuration, snoozedUntilMs: snoozedUntil?.getTime() })
+    },
+    createdAt: now
+  };
+}
+
+export type Direction = 'caregiver-to-senior' | 'senior-to-caregiver';
+
+const noteVerbs: Record<Direction, Record<'sent' | 'answered' | 'missed', string>> = {
+  'caregiver-to-senior': { sent: 'notice_sent', answered: 'note_acknowledged', missed: 'note_missed' },
+  'senior-to-caregiver': {
+    sent: 'note_alert_sent',
+    answered: 'note_alert_acknowledged',
+    missed: 'note_alert_missed'
+  }
+};
+
+export function noteEvent(
+  seniorId: string,
+  direction: Direction,
+  verb: keyof (typeof noteVerbs)[Direction],
+  { text, userAction, actor, now }: { text: string; userAction?: string; actor?: Actor; now: Date }
+): NewEvent {
+  return {
+    seniorId,
+    type: noteVerbs[direction][verb],
+    category: 'alerts',
+    emoji: '📝',
+    title: 'Note',
+    subtitle: text,
+    ...(actor ?? system),
+    metadata: { direction, ...(userAction && { userAction }) },
+    createdAt: now
+  };
+}

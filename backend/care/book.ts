@@ -1,0 +1,87 @@
+// The occurrences and alert records in the database: how they are found, made and taken back.
+import type { Routine } from '#stores/types.ts';
+import type { Context } from '../context.ts';
+import type { DocumentWrite, Found } from '../firestore/documents.ts';
+import { directAlerts, isOpenAlert } from './alerts.ts';
+import { rhythmOf } from './life.ts';
+import type { People, RingingDevice } from './people.ts';
+import { type DeviceAlert, newOccurrence, type Occurrence, openStatuses } from './records.ts';
+
+export const pathOf = (id: string) => `routineSchedules/${id}`;
+
+export type Book = ReturnType<typeof createBook>;
+
+export function createBook({ documents }: Pick<Context, 'documents'>, people: People) {
+  const newId = () => documents.newId();
+
+  const find = (field: 'routineId' | 'seniorProfileId', value: string, statuses = openStatuses): Found<Occurrence>[] =>
+    documents
+      .query<Occurrence>('routineSchedules', {
+        where: [
+          [field, '==', value],
+          ['status', 'in', statuses]
+        ]
+      })
+      .filter(({ data }) => !data.isDeleted);
+
+  /** A note rings for a caregiver wherever she is signed in; everything else on the devices of a senior. */
+  function devicesFor({ alertType, seniorProfileId, profileLinkId }: Occurrence): RingingDevice[] {
+    if (alertType !== 'note') return people.devicesOf(seniorProfileId);
+    const isForSenior = documents.get(`profileLinks/${profileLinkId}`)?.seniorProfileId === seniorProfileId;
+    const devices = isForSenior ? people.devicesOf(seniorProfileId) : people.caregiverDevicesOf(seniorProfileId);
+    return devices.map((device) => ({ ...device, displayDelay: 0 }));
+  }
+
+  /** All that it takes to decide about an occurrence. */
+  function sceneOf(id: string, occurrence: Occurrence, now: Date) {
+    const { routineId, seniorProfileId } = occurrence;
+    const routine = routineId ? documents.get<Partial<Routine>>(`routines/${routineId}`) : undefined;
+    const settings = people.personOf(seniorProfileId)?.reminderPreferences?.generalSettings;
+    const alerts = documents.query<DeviceAlert>('alertScheduleDevices', { where: [['scheduleId', '==', id]] });
+    const rhythm = rhythmOf(id, occurrence, routine, settings);
+    return { id, occurrence, routine, rhythm, alerts, devices: devicesFor(occurrence), now, newId };
+  }
+
+  return {
+    find,
+    sceneOf,
+
+    /** A new occurrence, with a record for every device that will ring. */
+    create(own: Parameters<typeof newOccurrence>[1], now: Date, id = newId()): DocumentWrite[] {
+      const scene = sceneOf(id, newOccurrence(now, own), now);
+      const { writes, deviceDetails } = directAlerts(scene, { alarm: 'set', alarmAt: own.scheduledTime });
+      const data = { ...scene.occurrence, deviceDetails, deviceCount: scene.devices.length };
+      return [{ set: pathOf(id), data }, ...writes];
+    },
+
+    /** Deleted too: plans and look-aheads would still offer one that is only cancelled. */
+    cancel({ id, path, data }: Found<Occurrence>, now: Date): DocumentWrite[] {
+      const alerts = documents.query<DeviceAlert>('alertScheduleDevices', { where: [['scheduleId', '==', id]] });
+      const care = { startedAt: null, isTold: false, ...data.care, nextStepAt: null };
+      return [
+        { update: path, data: { status: 'cancelled', isDeleted: true, updatedAt: now, care } },
+        ...alerts.filter(isOpenAlert).map((alert) => ({
+          update: alert.path,
+          data: { status: 'cancelled', updatedAt: now }
+        }))
+      ];
+    },
+
+    /** After a change of the devices: those that left fall silent, new ones join what is still to come. */
+    refreshDevices(seniorId: string, now: Date): void {
+      const writes = find('seniorProfileId', seniorId).flatMap(({ id, path, data }): DocumentWrite[] => {
+        if (!data.care?.nextStepAt) return [];
+        const scene = sceneOf(id, data, now);
+        if (data.status === 'upcoming') {
+          const { writes, deviceDetails } = directAlerts(scene, { alarm: 'set', alarmAt: data.scheduledTime });
+          return [{ update: path, data: { deviceDetails, deviceCount: scene.devices.length } }, ...writes];
+        }
+        const ringing = new Set(scene.devices.map((device) => device.id));
+        return scene.alerts
+          .filter((alert) => isOpenAlert(alert) && !ringing.has(alert.data.deviceId))
+          .map((alert) => ({ update: alert.path, data: { status: 'cancelled', updatedAt: now } }));
+      });
+      if (writes.length) documents.commit(writes);
+    }
+  };
+}

@@ -1,0 +1,294 @@
+// @vitest-environment node
+// Whole days of a senior, through the real server with its clock moved.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startBackend } from '../main.ts';
+import { newLink, newProfile } from '../seed.ts';
+
+type Fields = Record<string, unknown>;
+type Message = { to: string; at: string; data?: Record<string, string>; text: string };
+
+let folder: string;
+let backend: Awaited<ReturnType<typeof startBackend>>;
+
+const start = async () => (backend = await startBackend({ port: 0, folder }));
+
+async function ask<T = Fields>(method: string, path: string, body?: unknown, token?: string): Promise<T> {
+  const response = await fetch(`http://localhost:${backend.port}${path}`, {
+    method,
+    body: JSON.stringify(body),
+    headers: token ? { authorization: `Bearer ${token}` } : {}
+  });
+  return response.json() as Promise<T>;
+}
+
+const get = (path: string) => ask('GET', `/__local/documents/${path}`);
+const set = (path: string, fields: Fields) => ask('PUT', `/__local/documents/${path}`, fields);
+const update = (path: string, fields: Fields) => ask('PATCH', `/__local/documents/${path}`, fields);
+const list = async (collection: string, filter: Fields = {}) =>
+  (await ask<(Fields & { id: string })[]>('GET', `/__local/documents/${collection}`)).filter((record) =>
+    Object.entries(filter).every(([name, value]) => record[name] === value)
+  );
+const pushes = async (type: string) =>
+  (await ask<Message[]>('GET', '/__local/outbox')).filter(({ data }) => data?.type === type).reverse();
+
+const now = async () => new Date((await ask<{ now: string }>('GET', '/__local/clock')).now);
+const pass = (minutes: number) => ask('POST', '/__local/clock', { advanceMinutes: minutes });
+
+/** Goes on to the next time that clocks in London show this in winter. */
+async function passUntil(time: string) {
+  const from = await now();
+  const [hours, minutes] = time.split(':').map(Number);
+  const until = new Date(from);
+  until.setUTCHours(hours!, minutes, 0, 0);
+  if (until <= from) until.setUTCDate(until.getUTCDate() + 1);
+  await pass((until.getTime() - from.getTime()) / 60_000);
+}
+
+const person = (nickname: string, role: 'isSenior' | 'isCaregiver') => ({
+  role: '',
+  email: '',
+  nickname,
+  isSenior: false,
+  isCaregiver: false,
+  [role]: true
+});
+
+const aDevice = (deviceName: string, own: Fields = {}) => ({
+  deviceId: deviceName,
+  deviceType: 'mobile',
+  deviceModel: deviceName,
+  fcmToken: `token-${deviceName}`,
+  linkedSeniorProfileIds: ['rose'],
+  linkedSeniors: { rose: { deviceName, isActive: true, devicePriority: 'primary', audioDelay: '0s', ...own } }
+});
+
+const aRoutine = async (own: Fields = {}) => ({
+  seniorProfileId: 'rose',
+  routineTypeCode: 'medication',
+  title: 'Ramipril',
+  time: '08:00',
+  timezone: 'UTC',
+  frequencyType: 'every-day',
+  isActive: true,
+  isDeleted: false,
+  createdAt: await now(),
+  updatedAt: await now(),
+  ...own
+});
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'care-'));
+  await start();
+  await passUntil('06:00');
+  const today = await now();
+  await set('profiles/rose', newProfile('rose', person('Rose', 'isSenior'), today));
+  await set('profiles/ben', {
+    ...newProfile('ben', person('Ben', 'isCaregiver'), today),
+    fcmTokens: { laptop: { token: 'token-laptop', deviceType: 'web', updatedAt: today } }
+  });
+  await set('profileLinks/rose_ben', newLink('rose', 'ben', today));
+  await set('devices/phone', aDevice('phone'));
+  await set('devices/tablet', aDevice('tablet', { devicePriority: 'secondary', audioDelay: '1m' }));
+});
+
+afterEach(async () => {
+  await backend.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** The routine's newest occurrence that is due, with what each device does about it. */
+async function shown(routineId = 'pills') {
+  const latestDue = (await now()).toISOString();
+  const due = (await list('routineSchedules', { routineId })).filter(
+    ({ scheduledTime }) => String(scheduledTime) <= latestDue
+  );
+  const [latest] = due.sort((a, b) => String(b.scheduledTime).localeCompare(String(a.scheduledTime)));
+  const alerts = await list('alertScheduleDevices', { scheduleId: latest?.id });
+  const devices = Object.fromEntries(alerts.map(({ deviceId, status }) => [deviceId, status]));
+  return { id: String(latest?.id), status: latest?.status, ...devices };
+}
+
+/** The caregivers' feed, oldest first. */
+async function feed(): Promise<unknown[]> {
+  const events = await list('activityEvents', { seniorId: 'rose' });
+  return events.sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt))).map(({ type }) => type);
+}
+
+/** Makes a routine and goes on to its first alarm. */
+async function ringAt(time: string, own: Fields = {}) {
+  await set('routines/pills', await aRoutine({ time, ...own }));
+  await vi.waitFor(async () => expect(await list('routineSchedules', { routineId: 'pills' })).not.toEqual([]));
+  await passUntil(time);
+  return (await shown()).id;
+}
+
+/** What a device writes when somebody answers its alarm. */
+async function answer(id: string, device: string, fields: Fields) {
+  const time = (await now()).toISOString();
+  await update(`routineSchedules/${id}`, {
+    ...fields,
+    updatedAt: time,
+    [`deviceDetails.${device}.response`]: fields.status === 'snoozed' ? 'dismissed' : 'acknowledged',
+    [`deviceDetails.${device}.respondedAt`]: time
+  });
+}
+const becomes = (expected: Fields) => vi.waitFor(async () => expect(await shown()).toMatchObject(expected));
+const upcoming = () => list('routineSchedules', { routineId: 'pills', status: 'upcoming', isDeleted: false });
+
+it('rings, pauses, rings again, tells the caregivers and ends as missed', async () => {
+  await ringAt('08:00');
+  const story: [minute: number, status: string, phone: string, tablet: string, told: number][] = [
+    [0, 'active', 'ringing', 'waiting', 0],
+    [2, 'active', 'ringing', 'ringing', 0],
+    [3, 'active', 'waiting', 'ringing', 0],
+    [4, 'active', 'ringing', 'ringing', 0],
+    [12, 'active', 'ringing', 'ringing', 0],
+    [29, 'active', 'active', 'active', 0],
+    [30, 'active', 'active', 'active', 1],
+    [33, 'timeout', 'cancelled', 'cancelled', 1]
+  ];
+  let passed = 0;
+  for (const [minute, status, phone, tablet, told] of story) {
+    await pass(minute - passed);
+    passed = minute;
+    expect({ minute, ...(await shown()), told: (await pushes('missed-dose-alert')).length }).toMatchObject({
+      minute,
+      status,
+      phone,
+      tablet,
+      told
+    });
+  }
+  expect(await feed()).toEqual(['medication_missed']);
+  expect(await upcoming()).toHaveLength(1);
+});
+
+it('takes the first answer for all devices, and a snooze until later', async () => {
+  const id = await ringAt('08:00');
+  await answer(id, 'phone', { status: 'snoozed', snoozeCount: 1 });
+  await becomes({ status: 'snoozed', phone: 'snoozed', tablet: 'snoozed' });
+  await pass(19);
+  await becomes({ status: 'snoozed', phone: 'snoozed' });
+  await pass(3);
+  await becomes({ status: 'active', phone: 'ringing', tablet: 'ringing' });
+  expect(await pushes('routine-alert')).toMatchObject([
+    { to: 'token-phone', data: { scheduleId: id, routineId: 'pills', seniorProfileId: 'rose' } },
+    { to: 'token-phone' },
+    { to: 'token-tablet' }
+  ]);
+
+  await answer(id, 'tablet', { userAction: 'taken' });
+  await becomes({ status: 'executed', phone: 'cancelled', tablet: 'acknowledged' });
+  await pass(24 * 60 - 23);
+  expect(await feed()).toEqual(['medication_snoozed', 'medication_taken']);
+  expect(await pushes('routine-alert')).toHaveLength(3);
+  expect(await pushes('missed-dose-alert')).toEqual([]);
+});
+
+it('finishes a dose that was taken on one device and snoozed on another', async () => {
+  const id = await ringAt('08:00');
+  await ask('POST', '/__local/faults', [{ path: 'care', delayMs: 200 }]);
+  await answer(id, 'phone', { userAction: 'taken' });
+  await answer(id, 'tablet', { status: 'snoozed', snoozeCount: 1 });
+  await becomes({ status: 'executed', phone: 'cancelled' });
+  await pass(60);
+  expect(await feed()).toEqual(['medication_taken']);
+});
+
+it('follows a changed routine at once, but not a mere move in the list or a filled-in field', async () => {
+  const id = await ringAt('08:00');
+  const [tomorrow] = await upcoming();
+  await answer(id, 'phone', { status: 'snoozed', snoozeCount: 1 });
+  await becomes({ status: 'snoozed' });
+  await update('routines/pills', { sortOrderValue: 4, updatedAt: (await now()).toISOString() });
+  await update('routines/pills', { details: '' });
+  await becomes({ status: 'snoozed' });
+  expect(await upcoming()).toEqual([tomorrow]);
+
+  await update('routines/pills', { time: '09:15', updatedAt: (await now()).toISOString() });
+  await becomes({ status: 'cancelled', phone: 'cancelled' });
+  await vi.waitFor(async () =>
+    expect(await upcoming()).toMatchObject([{ scheduledTime: expect.stringContaining('T09:15') }])
+  );
+  await passUntil('09:15');
+  await becomes({ status: 'active', phone: 'ringing' });
+  await update('routines/pills', { isDeleted: true, updatedAt: (await now()).toISOString() });
+  await becomes({ status: 'cancelled', phone: 'cancelled' });
+  expect(await upcoming()).toEqual([]);
+});
+
+it('never rings for what was answered early, but for what was taken back', async () => {
+  await ringAt('08:00');
+  const early = async (fields: Fields) => {
+    const [{ id }] = (await upcoming()) as [{ id: string }];
+    await update(`routineSchedules/${id}`, { status: 'executed', userAction: 'taken' });
+    await vi.waitFor(async () => expect((await upcoming())[0]?.id).not.toBe(id));
+    await update(`routineSchedules/${id}`, fields);
+    return id;
+  };
+  const takenBack = await early({ status: 'upcoming', userAction: 'none' });
+  await vi.waitFor(async () => expect(await upcoming()).toHaveLength(2));
+  await passUntil('08:00');
+  expect(await shown()).toMatchObject({ id: takenBack, status: 'active', phone: 'ringing' });
+
+  const answered = await early({});
+  await update('routines/pills', { updatedAt: (await now()).toISOString() });
+  await passUntil('07:59');
+  await pass(2);
+  expect(await shown()).toMatchObject({ id: answered, status: 'executed', phone: 'cancelled' });
+  expect(await upcoming()).toHaveLength(1);
+});
+
+it('asks again when a check-in stays without an answer, and tells the family after the last attempt', async () => {
+  await update('profileLinks/rose_ben', { accessLevelCode: 'emergency-contact' });
+  const id = await ringAt('07:00', {
+    routineTypeCode: 'safety-check-in',
+    checkInRetryMinMin: 30,
+    checkInRetryMinMax: 60,
+    checkInMaxRetries: 3
+  });
+  const attempts: unknown[] = [];
+  for (let minute = 0; minute < 180; minute += 10) {
+    attempts.push((await get(`routineSchedules/${id}`)).checkInRetryCount);
+    await pass(10);
+  }
+  expect([...new Set(attempts)]).toEqual([0, 1, 2]);
+  expect(await pushes('missed-dose-alert')).toMatchObject([{ to: 'token-laptop', data: { targetProfileId: 'ben' } }]);
+  expect(await feed()).toEqual(['checkin_missed']);
+});
+
+it('tells a week in one jump as it would have been', async () => {
+  await ringAt('08:00');
+  await pass(7 * 24 * 60 - 60);
+  const week = (await list('routineSchedules', { routineId: 'pills', status: 'timeout' })).map((occurrence) => [
+    String(occurrence.scheduledTime).slice(11, 16),
+    String(occurrence.resolvedAt).slice(11, 16)
+  ]);
+  expect(week).toEqual(Array(7).fill(['08:00', '08:33']));
+  expect(await pushes('missed-dose-alert')).toHaveLength(7);
+  expect(await upcoming()).toHaveLength(1);
+});
+
+it('goes on after a sudden end, with answers and changes that nothing had followed from yet', async () => {
+  const id = await ringAt('08:00');
+  await set('routines/drops', await aRoutine({ time: '12:00' }));
+  await vi.waitFor(async () => expect(await list('routineSchedules', { routineId: 'drops' })).toHaveLength(1));
+  await ask('POST', '/__local/faults', [{ path: 'care', delayMs: 60_000 }]);
+  await answer(id, 'phone', { userAction: 'taken' });
+  await update('routines/drops', { time: '13:00', updatedAt: (await now()).toISOString() });
+  await backend.close();
+  await start();
+
+  await becomes({ status: 'executed', phone: 'acknowledged' });
+  await passUntil('13:00');
+  expect(await shown('drops')).toMatchObject({ status: 'active', phone: 'ringing' });
+  await backend.close();
+  await start();
+  await pass(3);
+  expect(await shown('drops')).toMatchObject({ status: 'active', phone: 'waiting' });
+  expect(await feed()).toEqual(['medication_taken']);
+  expect(await list('routineSchedules', { routineId: 'drops', isDeleted: false })).toHaveLength(2);
+});

@@ -1,0 +1,162 @@
+// The life of an occurrence, from the due time to the answer or to "missed": what happens next, as plain calculation.
+// Everything follows from what the record says and what time it is, so that it goes on after a restart where it was.
+import { createHash } from 'node:crypto';
+import { defaultReminderPreferences } from '#stores/defaults.ts';
+import type { ReminderPreferences, Routine } from '#stores/types.ts';
+import { type DeviceAlert, type Memory, type Occurrence, openStatuses, parseDuration } from './records.ts';
+
+/** How an alarm goes on while nobody answers, in milliseconds. */
+export type Rhythm = {
+  ringFor: number;
+  pauseFor: number;
+  /** How often it rings again after a pause. */
+  repeats: number;
+  snoozeFor: number;
+  /** Since the alarm began. Infinity: never. */
+  askAgainAfter: number;
+  tellAfter: number;
+  giveUpAfter: number;
+};
+
+type Settings = Partial<ReminderPreferences['generalSettings']>;
+
+/** Every attempt of a check-in has a moment of its own, which stays the same however often it is asked for. */
+function retryDelay(id: string, attempt: number, { checkInRetryMinMin, checkInRetryMinMax }: Partial<Routine>): number {
+  const least = checkInRetryMinMin ?? 30;
+  const most = Math.max(least, checkInRetryMinMax ?? 360);
+  const chance = createHash('sha256').update(`${id} ${attempt}`).digest().readUInt32BE() / 2 ** 32;
+  return Math.round(least + chance * (most - least)) * 60_000;
+}
+
+export function rhythmOf(
+  id: string,
+  occurrence: Pick<Occurrence, 'alertType' | 'checkInRetryCount'>,
+  routine: Partial<Routine> | undefined,
+  settings: Settings = {}
+): Rhythm {
+  const durationOf = (name: keyof Settings) =>
+    parseDuration(settings[name]) || parseDuration(defaultReminderPreferences.generalSettings[name])!;
+  const [ringFor, tellAfter] = [durationOf('timeoutWindow'), durationOf('missedDoseNotifications')];
+  const rhythm = {
+    ringFor,
+    pauseFor: durationOf('autoRedisplayInterval'),
+    snoozeFor: durationOf('snoozeDuration'),
+    askAgainAfter: Infinity
+  };
+  if (occurrence.alertType === 'note') return { ...rhythm, repeats: 0, tellAfter: Infinity, giveUpAfter: ringFor };
+  const patient = { ...rhythm, repeats: 3, tellAfter, giveUpAfter: tellAfter + ringFor };
+  if (routine?.routineTypeCode !== 'safety-check-in') return patient;
+  // A check-in is repeated by asking again; the family hears of it after the last attempt.
+  const attempt = (occurrence.checkInRetryCount ?? 0) + 1;
+  if (attempt >= (routine.checkInMaxRetries ?? 5)) return { ...patient, repeats: 0 };
+  const askAgainAfter = retryDelay(id, attempt, routine);
+  return { ...rhythm, repeats: 0, askAgainAfter, tellAfter: Infinity, giveUpAfter: Infinity };
+}
+
+export type Outcome = 'taken' | 'skipped' | 'later' | 'snoozed' | 'missed';
+
+export type Step = {
+  /** For the devices: the alarm is set anew for `alarmAt`, goes on, rests until the snooze is over, or has ended. */
+  alarm: 'set' | 'goes on' | 'rests' | 'ends';
+  alarmAt?: Date;
+  changes: Partial<Occurrence>;
+  care: Omit<Memory, 'nextStepAt'>;
+  /** When there is something to do again, in milliseconds. */
+  wakeAt: number;
+  outcome?: Outcome;
+  /** The caregivers hear that nobody answers. */
+  isMissed?: boolean;
+};
+
+/** When the last device has rung for the last time. */
+function lastRingEnds({ deviceDetails }: Occurrence, { ringFor, pauseFor, repeats }: Rhythm): number {
+  const begins = Object.values(deviceDetails ?? {}).map(({ setSystemAlarm }) => setSystemAlarm?.getTime() ?? 0);
+  return Math.max(0, ...begins) + repeats * (ringFor + pauseFor) + ringFor;
+}
+
+/** What is to be done with an occurrence at this moment. */
+export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Step {
+  const { status, userAction, scheduledTime, snoozedUntil } = occurrence;
+  const { startedAt = null, isTold = false } = occurrence.care ?? {};
+  const { ringFor, pauseFor, repeats, snoozeFor, askAgainAfter, tellAfter, giveUpAfter } = rhythm;
+  const time = now.getTime();
+
+  const end = (changes: Partial<Occurrence>, outcome?: Outcome): Step => ({
+    alarm: 'ends',
+    changes,
+    care: { startedAt, isTold },
+    wakeAt: Infinity,
+    outcome
+  });
+  const begin = (changes: Partial<Occurrence> = {}): Step => ({
+    alarm: 'set',
+    alarmAt: now,
+    changes: { status: 'active', userAction: 'none', snoozedUntil: null, autoDisplayCount: 0, ...changes },
+    care: { startedAt: now, isTold: false },
+    wakeAt: time + Math.min(ringFor, tellAfter)
+  });
+
+  if (occurrence.isDeleted) return end({});
+  if (status === 'executed') return end({}, userAction === 'skipped' ? 'skipped' : 'taken');
+  if (!openStatuses.includes(status)) return end({}, status === 'timeout' ? 'missed' : undefined);
+  if (userAction === 'taken' || userAction === 'skipped') {
+    return end({ status: 'executed', resolvedAt: now }, userAction);
+  }
+
+  const isSnoozed = status === 'snoozed' || userAction === 'later';
+  if (isSnoozed && !snoozedUntil) {
+    // Who wants to be reminded later of what is still to come does not want to hear of it before.
+    const until = new Date(Math.max(time, scheduledTime.getTime()) + snoozeFor);
+    return {
+      alarm: 'rests',
+      changes: { status: 'snoozed', snoozedUntil: until },
+      care: { startedAt, isTold },
+      wakeAt: until.getTime(),
+      outcome: userAction === 'later' ? 'later' : 'snoozed'
+    };
+  }
+  if (status !== 'active') {
+    const due = isSnoozed ? snoozedUntil! : scheduledTime;
+    // Nobody was there to ring it, and now it is too late: it ends without a word.
+    if (time >= due.getTime() + giveUpAfter) return end({ status: 'timeout', resolvedAt: now });
+    if (now >= due) return begin();
+    const alarm = isSnoozed ? 'rests' : 'set';
+    return { alarm, alarmAt: due, changes: {}, care: { startedAt, isTold }, wakeAt: due.getTime() };
+  }
+
+  if (!startedAt) return begin();
+  const started = startedAt.getTime();
+  const givesUp = Math.max(started + giveUpAfter, lastRingEnds(occurrence, rhythm));
+  if (time >= givesUp) {
+    // Caregivers know by now, or the backend was away so long that it is too late to alarm anybody.
+    return { ...end({ status: 'timeout', resolvedAt: now }, 'missed'), care: { startedAt, isTold: true } };
+  }
+  if (time >= started + askAgainAfter) return begin({ checkInRetryCount: (occurrence.checkInRetryCount ?? 0) + 1 });
+
+  const isMissed = !isTold && time >= started + tellAfter;
+  const unanswered = Math.floor((time - started + pauseFor) / (ringFor + pauseFor));
+  return {
+    alarm: 'goes on',
+    changes: { autoDisplayCount: Math.min(unanswered, repeats) },
+    care: { startedAt, isTold: isTold || isMissed },
+    wakeAt: Math.min(started + askAgainAfter, isTold || isMissed ? Infinity : started + tellAfter, givesUp),
+    isMissed
+  };
+}
+
+/** What a device does at this moment about an alarm that was set for `begin`, and until when. */
+export function phaseOf(
+  begin: Date,
+  { ringFor, pauseFor, repeats }: Rhythm,
+  now: Date
+): { status: DeviceAlert['status']; until: number } {
+  const start = begin.getTime();
+  const round = Math.floor((now.getTime() - start) / (ringFor + pauseFor));
+  const roundStart = start + round * (ringFor + pauseFor);
+  if (round < 0) return { status: 'waiting', until: start };
+  if (round <= repeats && now.getTime() < roundStart + ringFor) {
+    return { status: 'ringing', until: roundStart + ringFor };
+  }
+  if (round < repeats) return { status: 'waiting', until: roundStart + ringFor + pauseFor };
+  return { status: 'active', until: Infinity };
+}

@@ -1,0 +1,123 @@
+// When a routine rings next: plain calculation, without clocks or records.
+import {
+  type CalendarDate,
+  fromAbsolute,
+  parseDate,
+  Time,
+  toCalendarDate,
+  toCalendarDateTime,
+  toZoned
+} from '@internationalized/date';
+import type { Routine } from '#stores/types.ts';
+import type { Stored } from './records.ts';
+
+export type Schedule = Pick<
+  Stored<Routine>,
+  'time' | 'timezone' | 'frequencyType' | 'selectedDays' | 'intervalValue' | 'endDate' | 'createdAt'
+> & {
+  /** Noon UTC of the day; old records have a text. */
+  specificDate: Date | string | null;
+  specificDates: readonly (Date | string)[];
+};
+
+const weekdays = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday'];
+const day = 24 * 60;
+
+/** The calendar day that a stored date stands for, wherever it is read. */
+function toDay(date: Date | string | null | undefined): CalendarDate | undefined {
+  const text = date instanceof Date ? date.toISOString() : String(date);
+  return /^\d{4}-\d\d-\d\d/.test(text) ? parseDate(text.slice(0, 10)) : undefined;
+}
+
+/** Minutes since midnight; undefined for a text that is no time. */
+export function toMinutes(time: unknown): number | undefined {
+  const [, hours, minutes] = /^(\d{1,2}):(\d{1,2})$/.exec(String(time)) ?? [];
+  const result = Number(hours) * 60 + Number(minutes);
+  return Number(minutes) < 60 && result < day ? result : undefined;
+}
+
+/** A zone that this machine knows; a routine without one runs on the machine's own. */
+export function toZone(timezone: unknown): string {
+  try {
+    return new Intl.DateTimeFormat('en', { timeZone: String(timezone || undefined) }).resolvedOptions().timeZone;
+  } catch {
+    return new Intl.DateTimeFormat().resolvedOptions().timeZone;
+  }
+}
+
+/** The moment when clocks in the zone show this time. One that they skip gives the first minute after it, one that
+ * they show twice the first. */
+export function toMoment(date: CalendarDate, minutes: number, zone: string): Date {
+  const days = Math.floor(minutes / day);
+  const time = new Time(Math.floor((minutes - days * day) / 60), minutes % 60);
+  for (let local = toCalendarDateTime(date.add({ days }), time); ; local = local.add({ minutes: 1 })) {
+    const moment = toZoned(local, zone, 'earlier');
+    if (toCalendarDateTime(moment).compare(local) === 0) return moment.toDate();
+  }
+}
+
+export const dayAt = (moment: Date, zone: string) => toCalendarDate(fromAbsolute(moment.getTime(), zone));
+
+type Days = (schedule: Schedule, from: CalendarDate, zone: string) => Iterable<CalendarDate>;
+
+function* every(step: number, first: CalendarDate): Iterable<CalendarDate> {
+  for (let next = first; ; next = next.add({ days: step })) yield next;
+}
+
+const everyDay: Days = (_, from) => every(1, from);
+
+/** The days on which a routine rings, in order, from a given one on. */
+const frequencies: Record<string, Days> = {
+  'every-day': everyDay,
+  'every-x-hours': everyDay,
+  *'select-days'({ selectedDays }, from) {
+    const isWanted = (date: CalendarDate) => selectedDays.includes(weekdays[date.toDate('UTC').getUTCDay()]!);
+    const week = [0, 1, 2, 3, 4, 5, 6].map((days) => from.add({ days })).filter(isWanted);
+    for (let weeks = 0; week.length; weeks++) for (const date of week) yield date.add({ weeks });
+  },
+  'every-x-days'({ createdAt, intervalValue, time }, from, zone) {
+    // The first day is the one on which the time was still to come when the routine was made.
+    const created = dayAt(createdAt, zone);
+    const isOver = toMoment(created, toMinutes(time)!, zone) < createdAt;
+    const first = created.add({ days: isOver ? 1 : 0 });
+    const step = toInterval(intervalValue);
+    const passed = Math.ceil(
+      Math.max(0, from.toDate('UTC').getTime() - first.toDate('UTC').getTime()) / (day * 60_000)
+    );
+    return every(step, first.add({ days: Math.ceil(passed / step) * step }));
+  },
+  'one-time-only': ({ specificDate }) => [toDay(specificDate)].filter((date) => !!date),
+  'specific-dates': ({ specificDates }) =>
+    specificDates
+      .map(toDay)
+      .filter((date) => !!date)
+      .sort((a, b) => a.compare(b))
+};
+
+const toInterval = (value: unknown) => Math.max(1, Math.round(Number(value) || 1));
+
+/** Every few hours, beginning anew with each day's `time`: the phone's own alarms know no other beginning. */
+function timesOfDay({ frequencyType, time, intervalValue }: Schedule): number[] {
+  const first = toMinutes(time);
+  if (first === undefined) return [];
+  const step = frequencyType === 'every-x-hours' ? toInterval(intervalValue) * 60 : day;
+  return Array.from({ length: Math.ceil(day / step) }, (_, index) => first + index * step);
+}
+
+/** The first moment after the given one at which the routine rings; undefined when there is none. */
+export function nextOccurrence(schedule: Schedule, after: Date): Date | undefined {
+  const times = timesOfDay(schedule);
+  const daysOf = frequencies[schedule.frequencyType];
+  if (!times.length || !daysOf) return undefined;
+  const zone = toZone(schedule.timezone);
+  const last = toDay(schedule.endDate);
+  // Alarms of the day before may reach into this one.
+  for (const date of daysOf(schedule, dayAt(after, zone).subtract({ days: 1 }), zone)) {
+    for (const minutes of times) {
+      const moment = toMoment(date, minutes, zone);
+      if (last && dayAt(moment, zone).compare(last) > 0) return undefined;
+      if (moment > after) return moment;
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,96 @@
+// Short notes that ring on the other side's devices: from a caregiver to a senior, or the other way round.
+import type { Context, User } from '../context.ts';
+import { Person as Member } from '../firestore/rules.ts';
+import { FunctionError } from '../functions.ts';
+import { noteEvent } from './activity.ts';
+import type { Settle } from './occurrences.ts';
+import { isLinkOpen, type Link, type People } from './people.ts';
+import { newOccurrence, type Occurrence } from './records.ts';
+
+/** Whether somebody may act in a senior's name. */
+export const managesSenior = ({ documents }: Pick<Context, 'documents'>, user: User, seniorId: unknown) =>
+  new Member(user, documents.store, () => false).manages(seniorId);
+
+const mostLetters = 500;
+
+export function createNotes(context: Context, people: People, settle: Settle) {
+  const { documents, clock } = context;
+
+  /** The link that the note goes along, if the caller may use it. */
+  function linkFor(user: User, { seniorProfileId, direction, profileLinkId }: Record<string, unknown>) {
+    const isFromSenior = direction === 'senior-to-caregiver';
+    const id = isFromSenior ? String(profileLinkId) : `${String(seniorProfileId)}_${user.uid}`;
+    const link = id.includes('/') ? undefined : documents.get<Link>(`profileLinks/${id}`);
+    if (!isLinkOpen(link) || (isFromSenior && !managesSenior(context, user, link.seniorProfileId))) {
+      throw new FunctionError('PERMISSION_DENIED', 'There is no open link between the two.');
+    }
+    return { id, link, isFromSenior };
+  }
+
+  /** How the one whom it rings for sees the sender. */
+  function senderOf(link: Link, isFromSenior: boolean): Partial<Occurrence> {
+    const sender = people.personOf((isFromSenior ? link.seniorProfileId : link.caregiverProfileId)!);
+    const [title, notes, photos, photoId] = isFromSenior
+      ? [link.seniorTitle, link.seniorNotes, link.seniorPhotos, link.seniorDefaultPhotoId]
+      : [link.title, link.notes, link.photos, link.defaultPhotoId];
+    const photo = photos?.find(({ id }) => id === photoId) ?? photos?.[0] ?? sender?.photoMedia;
+    return {
+      caregiverName: sender?.nickname ?? '',
+      caregiverTitle: title ?? '',
+      caregiverNotes: notes ?? '',
+      caregiverPhotoUrl: photo?.downloadUrl ?? null
+    };
+  }
+
+  return {
+    triggerNoteAlert(data: Record<string, unknown>, user: User) {
+      const noteText = typeof data.noteText === 'string' ? data.noteText.trim() : '';
+      if (!noteText || noteText.length > mostLetters) {
+        throw new FunctionError('INVALID_ARGUMENT', `A note has 1 to ${mostLetters} characters.`);
+      }
+      const { id: profileLinkId, link, isFromSenior } = linkFor(user, data);
+      const { seniorProfileId: seniorId, caregiverProfileId: caregiverId } = link as Required<Link>;
+      const now = clock.now();
+      const sender = senderOf(link, isFromSenior);
+      const noteId = documents.newId();
+      const note = newOccurrence(now, {
+        // The one whom it rings for, so that it is found by that person's devices and stays out of the sender's day.
+        seniorProfileId: isFromSenior ? caregiverId : seniorId,
+        routineId: '',
+        scheduledTime: now,
+        alertType: 'note',
+        noteText,
+        profileLinkId,
+        ...sender
+      });
+      settle(noteId, now, note);
+
+      const direction = isFromSenior ? 'senior-to-caregiver' : 'caregiver-to-senior';
+      const event = noteEvent(seniorId, direction, 'sent', {
+        text: noteText,
+        now,
+        actor: {
+          actorId: isFromSenior ? seniorId : caregiverId,
+          actorType: isFromSenior ? 'senior' : 'caregiver',
+          actorName: sender.caregiverTitle || sender.caregiverName || (isFromSenior ? 'Senior' : 'Caregiver')
+        }
+      });
+      const deviceCount = documents.get<Occurrence>(`routineSchedules/${noteId}`)?.deviceCount ?? 0;
+      // A caregiver who can't be reached finds the request at the next start of the app.
+      const request = { hasPendingContactRequest: true, contactRequestMessage: noteText, updatedAt: now };
+      documents.commit([
+        { set: `activityEvents/${documents.newId()}`, data: event },
+        ...(isFromSenior && !deviceCount ? [{ update: `profileLinks/${profileLinkId}`, data: request }] : [])
+      ]);
+      return { deviceCount };
+    },
+
+    /** A note doesn't outlive the link that it came along. */
+    withdraw(profileLinkId: string, now: Date): void {
+      const notes = documents.query<Occurrence>('routineSchedules', {
+        where: [['profileLinkId', '==', profileLinkId]]
+      });
+      for (const { id, data } of notes) if (data.care?.nextStepAt) settle(id, now, { isDeleted: true });
+    }
+  };
+}

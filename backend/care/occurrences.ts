@@ -1,0 +1,58 @@
+// Takes an occurrence from one step of its life to the next: reads what there is, asks what follows, and writes all of it
+// in one commit. Messages go out after the commit, so that whoever gets one finds the record.
+import type { Context } from '../context.ts';
+import { directAlerts } from './alerts.ts';
+import { type Book, pathOf } from './book.ts';
+import { nextStep } from './life.ts';
+import { type Occurrence, openStatuses } from './records.ts';
+import type { Reports } from './reports.ts';
+import type { Routines } from './routines.ts';
+
+type Parts = { book: Book; routines: Routines; reports: Reports };
+
+/**
+ * Does what is to be done with an occurrence at this moment; at any other moment, and a second time, nothing. `fields`
+ * replace some of the stored ones before, or are a whole new occurrence that rings at once.
+ */
+export type Settle = (id: string, now: Date, fields?: Partial<Occurrence>) => void;
+
+export function createSettle({ documents }: Pick<Context, 'documents'>, { book, routines, reports }: Parts): Settle {
+  return function settle(id, now, fields = {}) {
+    const stored = documents.get<Occurrence>(pathOf(id));
+    const occurrence = { ...stored, ...fields } as Occurrence;
+    if (!occurrence.status || (occurrence.care?.nextStepAt === null && !openStatuses.includes(occurrence.status)))
+      return;
+
+    const scene = book.sceneOf(id, occurrence, now);
+    const step = nextStep(occurrence, scene.rhythm, now);
+    const after = { ...occurrence, ...step.changes };
+    const { writes, deviceDetails, wakeAt, ringing } = directAlerts({ ...scene, occurrence: after }, step);
+    const next = Math.min(step.wakeAt, wakeAt);
+    const data: Partial<Occurrence> = {
+      ...fields,
+      ...step.changes,
+      deviceDetails,
+      ...(step.alarm === 'set' && { deviceCount: scene.devices.length }),
+      // A test that nobody answered must not count as a missed dose.
+      ...(after.isTestMode && step.outcome === 'missed' && { isDeleted: true }),
+      care: { ...step.care, nextStepAt: next === Infinity ? null : new Date(next) },
+      updatedAt: now
+    };
+    const isFirstAlarm = !occurrence.care?.startedAt && after.status !== 'upcoming';
+    const report = reports.about(id, after, scene.routine, step, now);
+    documents.commit([
+      stored ? { update: pathOf(id), data } : { set: pathOf(id), data: { ...occurrence, ...data } },
+      ...writes,
+      ...(isFirstAlarm ? routines.replaceNext(id, after, now) : []),
+      ...(report.event ? [{ set: `activityEvents/${documents.newId()}`, data: report.event }] : [])
+    ]);
+
+    for (const { token } of ringing) if (token) reports.ring(id, after, token);
+    report.send();
+    if (!isFirstAlarm || after.status !== 'active' || !after.routineId || after.isTestMode) return;
+    // Two alarms of one routine never ring at once: the new one takes over.
+    for (const older of book.find('routineId', after.routineId, ['active', 'snoozed'])) {
+      if (older.id !== id && !older.data.isTestMode) settle(older.id, now, { status: 'timeout', resolvedAt: now });
+    }
+  };
+}

@@ -1,0 +1,118 @@
+// Whom care reaches: the devices that ring for a senior, and the caregivers who hear of what happened.
+import type {
+  AccessLevelCode,
+  CustomPermissions,
+  DeviceRecord,
+  LinkedSeniorEntry,
+  Profile,
+  ProfileLink
+} from '#stores/types.ts';
+import type { Context } from '../context.ts';
+import type { PushMessage } from '../push.ts';
+import { type DeviceDetail, parseDuration, type Stored } from './records.ts';
+
+export type Person = Partial<Stored<Profile>>;
+export type Link = Partial<Stored<ProfileLink>>;
+type Device = Partial<Omit<DeviceRecord, 'linkedSeniors'>> & {
+  linkedSeniors?: Record<string, Partial<LinkedSeniorEntry>>;
+};
+
+/** A device that rings for somebody, with what an occurrence notes about it. */
+export type RingingDevice = {
+  id: string;
+  token: string | undefined;
+  isSilentMonitor: boolean;
+  /** The devices take their turns. */
+  displayDelay: number;
+  soundDelay: number;
+  detail: Pick<DeviceDetail, 'deviceName' | 'deviceType' | 'devicePriority' | 'soundNotifications'>;
+};
+
+export type Concern = 'missed' | 'check-in' | 'reading';
+
+const levels: Record<string, Concern[]> = {
+  'full-account-manager': ['missed', 'check-in', 'reading'],
+  'care-manager': ['missed', 'check-in', 'reading'],
+  'family-monitor': ['missed', 'check-in', 'reading'],
+  'emergency-contact': ['check-in', 'reading']
+} satisfies Partial<Record<AccessLevelCode, Concern[]>>;
+
+const permissions: Record<Concern, keyof CustomPermissions> = {
+  missed: 'receiveMissedDoseAlerts',
+  'check-in': 'receiveMissedDoseAlerts',
+  reading: 'monitorHealthReadings'
+};
+
+export const isLinkOpen = (link: Link | undefined): link is Link =>
+  !!link && !link.isDeleted && !link.isDisabledBySenior && !link.isDisabledByCaregiver;
+
+function hears({ accessLevelCode = '', customPermissions }: Link, concern: Concern): boolean {
+  if (accessLevelCode === 'custom') return customPermissions?.[permissions[concern]] === true;
+  return levels[accessLevelCode]?.includes(concern) ?? false;
+}
+
+export type People = ReturnType<typeof createPeople>;
+
+export function createPeople({ documents, push }: Pick<Context, 'documents' | 'push'>) {
+  const personOf = (id: string) => documents.get<Person>(`profiles/${id}`);
+  const tokensOf = (person: Person | undefined) =>
+    Object.entries(person?.fcmTokens ?? {}).flatMap(([id, { token }]) => (token ? [[id, token] as const] : []));
+
+  /** What a device does for a person; undefined when it was switched off for them. */
+  function ringingDevice(id: string, personId: string, token?: string): RingingDevice | undefined {
+    const device: Device = documents.get(`devices/${id}`) ?? {};
+    const entry = device.linkedSeniors?.[personId] ?? {};
+    if (entry.isActive === false) return undefined;
+    const { devicePriority = 'primary', audioDelay = '0s', soundNotifications = true } = entry;
+    const displayDelays = personOf(personId)?.reminderPreferences?.alertDisplayDelay;
+    return {
+      id,
+      token: device.fcmToken ?? token,
+      isSilentMonitor: entry.isSilentMonitor ?? false,
+      displayDelay: parseDuration(displayDelays?.[devicePriority]) ?? 0,
+      soundDelay: parseDuration(audioDelay) ?? 0,
+      detail: {
+        deviceName: entry.deviceName || device.deviceName || device.deviceModel || '',
+        deviceType: device.deviceType ?? 'unknown',
+        devicePriority,
+        soundNotifications: soundNotifications && audioDelay !== '-1'
+      }
+    };
+  }
+
+  const linkedDevicesOf = (personId: string) =>
+    documents.query('devices', { where: [['linkedSeniorProfileIds', 'array-contains', personId]] }).map(({ id }) => id);
+
+  return {
+    personOf,
+    linkedDevicesOf,
+
+    /** Where a senior's routines and notes ring. */
+    devicesOf: (seniorId: string): RingingDevice[] =>
+      linkedDevicesOf(seniorId).flatMap((id) => ringingDevice(id, seniorId) ?? []),
+
+    /** Where a caregiver is reached: a device need not ring for anybody to show a note. */
+    caregiverDevicesOf(caregiverId: string): RingingDevice[] {
+      const tokens = new Map(tokensOf(personOf(caregiverId)));
+      const ids = new Set([...tokens.keys(), ...linkedDevicesOf(caregiverId)]);
+      return [...ids].flatMap((id) => ringingDevice(id, caregiverId, tokens.get(id)) ?? []);
+    },
+
+    /** The links of those caregivers who want to hear of it. */
+    caregiversOf(seniorId: string, concern: Concern): Link[] {
+      return documents
+        .query<Link>('profileLinks', { where: [['seniorProfileId', '==', seniorId]] })
+        .map(({ data }) => data)
+        .filter((link) => isLinkOpen(link) && link.caregiverProfileId !== seniorId && hears(link, concern));
+    },
+
+    /** Sends a message to all devices on which the person is signed in. */
+    tell(personId: string, message: PushMessage): void {
+      const person = personOf(personId);
+      if (!person || person.isDeleted) return;
+      for (const token of new Set(tokensOf(person).map(([, token]) => token))) {
+        push.send(token, { ...message, data: { ...message.data, targetProfileId: personId } });
+      }
+    }
+  };
+}

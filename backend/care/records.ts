@@ -1,0 +1,91 @@
+// The records that care works on, as the database keeps them.
+import type { RoutineSchedule, Time } from '#stores/types.ts';
+
+/** A record as it lies in the database: every time is a Date. */
+export type Stored<Record> = Record extends Time
+  ? Date
+  : Record extends object
+    ? { [Field in keyof Record]: Stored<Record[Field]> }
+    : Record;
+
+/** What care itself needs to remember of an occurrence. Nobody else reads or writes it. */
+export type Memory = {
+  /** When the present alarm began: at the due time, after a snooze, or when a check-in asked again. */
+  startedAt: Date | null;
+  /** Whether the caregivers were told that nobody answers. */
+  isTold: boolean;
+  /** When there is something to do again; null when the life of the occurrence is over. */
+  nextStepAt: Date | null;
+};
+
+/** One alarm of a routine, or one note that rings. */
+export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
+  /** Missing in a record that somebody else made. */
+  care?: Memory;
+  /** For a note: the link between its two sides. */
+  profileLinkId?: string;
+};
+
+export type DeviceDetail = Occurrence['deviceDetails'][string];
+
+/** What one device does about one occurrence. */
+export type DeviceAlert = {
+  seniorProfileId: string;
+  deviceId: string;
+  targetProfileId: string;
+  scheduleId: string;
+  routineId: string;
+  status: 'waiting' | 'ringing' | 'snoozed' | 'active' | 'acknowledged' | 'cancelled';
+  setSystemAlarm: Date;
+  soundAt: Date;
+  soundNotifications: boolean;
+  alertedAt: Date | null;
+  createdAt: Date;
+  updatedAt: Date;
+};
+
+export const openStatuses = ['upcoming', 'active', 'snoozed'];
+
+/** Whether care has done all it has to do for an occurrence. */
+export const isOver = ({ care, status }: Occurrence) => (care ? !care.nextStepAt : !openStatuses.includes(status));
+
+/** Whether a person answered, finished, snoozed or deleted an occurrence, and nothing followed yet. */
+export function isWaiting({ status, userAction, snoozedUntil, isDeleted }: Occurrence): boolean {
+  if (isDeleted || !openStatuses.includes(status) || userAction === 'taken' || userAction === 'skipped') return true;
+  return (status === 'snoozed' || userAction === 'later') && !snoozedUntil;
+}
+
+/** An occurrence with every field that its readers know: what is missing they would write themselves. */
+export function newOccurrence(
+  now: Date,
+  own: Pick<Occurrence, 'seniorProfileId' | 'routineId' | 'scheduledTime'> & Partial<Occurrence>
+): Occurrence {
+  return {
+    status: 'upcoming',
+    userAction: 'none',
+    userLastActionAt: null,
+    snoozedUntil: null,
+    snoozeCount: 0,
+    alertDisplayType: '',
+    alertRingType: '',
+    deviceCount: 0,
+    deviceDetails: {},
+    autoDisplayCount: 0,
+    maxAutoDisplays: 3,
+    isTestMode: false,
+    resolvedAt: null,
+    isDeleted: false,
+    createdAt: now,
+    updatedAt: now,
+    care: { startedAt: null, isTold: false, nextStepAt: own.scheduledTime },
+    ...own
+  };
+}
+
+const units: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000 };
+
+/** Milliseconds of a setting such as "20m"; undefined for anything else, "-1" (never) among it. */
+export function parseDuration(text: unknown): number | undefined {
+  const [, count, unit] = /^(\d+)([smh])$/.exec(String(text)) ?? [];
+  return unit ? Number(count) * units[unit]! : undefined;
+}

@@ -1,0 +1,120 @@
+// What others hear of an occurrence: the event in the caregivers' feed, and messages to caregivers or to who sent a note.
+import { defaultReminderPreferences } from '#stores/defaults.ts';
+import type { Routine } from '#stores/types.ts';
+import type { Context } from '../context.ts';
+import { type Direction, dueTime, type NewEvent, noteEvent, routineEvent } from './activity.ts';
+import type { Outcome, Step } from './life.ts';
+import type { Link, People, Person } from './people.ts';
+import type { Occurrence } from './records.ts';
+
+export type Report = { event?: NewEvent; send(): void };
+
+const silence: Report = { send() {} };
+
+export const seniorName = (link: Link | undefined, senior: Person | undefined) =>
+  link?.seniorTitle || senior?.nickname || 'Senior';
+const caregiverName = (link: Link | undefined, caregiver: Person | undefined) =>
+  link?.title || caregiver?.nickname || 'Caregiver';
+
+/** The caregivers' alert about a check-in speaks in the tone that the family chose. */
+const checkInWords: Record<string, (name: string) => string> = {
+  'soft-calm': (name) => `${name} hasn't answered the check-in yet. A short call might be nice.`,
+  'standard-balanced': (name) => `${name} did not answer the safety check-in.`,
+  'direct-clear': (name) => `No answer from ${name} to any check-in. Please look after ${name} now.`
+};
+
+function missedWords(name: string, occurrence: Occurrence, routine: Partial<Routine>): string {
+  if (routine.routineTypeCode === 'safety-check-in') {
+    return (checkInWords[routine.checkInAlertMood ?? ''] ?? checkInWords['standard-balanced']!)(name);
+  }
+  return `${name} has not answered: ${routine.title || 'Routine'}, ${dueTime(occurrence, routine)}.`;
+}
+
+const answerWords: Record<string, string> = {
+  taken: 'read your note',
+  skipped: 'declined your note',
+  later: 'will look at your note later',
+  missed: 'did not answer your note'
+};
+
+/** Which way a note went: the one whom it rings for is its `seniorProfileId`, whoever that is. */
+export const directionOf = (occurrence: Occurrence, link: Link): Direction =>
+  occurrence.seniorProfileId === link.seniorProfileId ? 'caregiver-to-senior' : 'senior-to-caregiver';
+
+export function createReports({ documents, push }: Pick<Context, 'documents' | 'push'>, people: People) {
+  function routineEventFor(occurrence: Occurrence, routine: Partial<Routine>, outcome: Outcome, now: Date) {
+    if (outcome === 'later') return undefined;
+    const senior = people.personOf(occurrence.seniorProfileId);
+    const settings = { ...defaultReminderPreferences.generalSettings, ...senior?.reminderPreferences?.generalSettings };
+    return routineEvent(occurrence, routine, outcome, { senior, snoozeDuration: settings.snoozeDuration, now });
+  }
+
+  function ofNote(occurrence: Occurrence, outcome: Outcome, now: Date): Report {
+    const link = documents.get<Link>(`profileLinks/${occurrence.profileLinkId}`);
+    if (!link?.seniorProfileId || !link.caregiverProfileId) return silence;
+    const direction = directionOf(occurrence, link);
+    const [senior, caregiver] = [people.personOf(link.seniorProfileId), people.personOf(link.caregiverProfileId)];
+    const isToSenior = direction === 'caregiver-to-senior';
+    const name = isToSenior ? seniorName(link, senior) : caregiverName(link, caregiver);
+    const actor = {
+      actorId: occurrence.seniorProfileId,
+      actorType: isToSenior ? ('senior' as const) : ('caregiver' as const),
+      actorName: name
+    };
+    const text = occurrence.noteText ?? '';
+    return {
+      event: noteEvent(link.seniorProfileId, direction, outcome === 'missed' ? 'missed' : 'answered', {
+        text,
+        now,
+        ...(outcome !== 'missed' && { actor, userAction: outcome === 'snoozed' ? 'later' : outcome })
+      }),
+      send() {
+        const sender = isToSenior ? link.caregiverProfileId! : link.seniorProfileId!;
+        const title = `${name} ${answerWords[outcome] ?? answerWords.later}`;
+        people.tell(sender, { data: { type: 'note-outcome' }, notification: { title, body: text } });
+      }
+    };
+  }
+
+  /** Caregivers hear that nobody answers: with the alarm itself while it is open, else in words. */
+  function tellMissed(id: string, occurrence: Occurrence, routine: Partial<Routine>, isOpen: boolean) {
+    const { seniorProfileId } = occurrence;
+    const senior = people.personOf(seniorProfileId);
+    const concern = routine.routineTypeCode === 'safety-check-in' ? 'check-in' : 'missed';
+    for (const link of people.caregiversOf(seniorProfileId, concern)) {
+      const body = missedWords(seniorName(link, senior), occurrence, routine);
+      people.tell(link.caregiverProfileId!, {
+        data: isOpen ? { type: 'missed-dose-alert', scheduleId: id, seniorProfileId } : { type: 'note-outcome' },
+        notification: { title: 'No answer', body }
+      });
+    }
+  }
+
+  return {
+    /** What others hear of a step; of a test nothing. */
+    about(id: string, occurrence: Occurrence, routine: Partial<Routine> | undefined, step: Step, now: Date): Report {
+      const { outcome, isMissed = false, care } = step;
+      if (occurrence.isTestMode) return silence;
+      if (occurrence.alertType === 'note') return outcome ? ofNote(occurrence, outcome, now) : silence;
+      if (!routine) return silence;
+      const isUntold = outcome === 'missed' && !care.isTold;
+      return {
+        event: outcome && routineEventFor(occurrence, routine, outcome, now),
+        send: () => (isMissed || isUntold ? tellMissed(id, occurrence, routine, isMissed) : undefined)
+      };
+    },
+
+    /** A device shows the alarm. */
+    ring(id: string, { alertType, routineId, seniorProfileId }: Occurrence, token: string) {
+      const ids = { scheduleId: id, seniorProfileId };
+      push.send(token, {
+        data:
+          alertType === 'note'
+            ? { type: 'note', alertType: 'note', ...ids, targetProfileId: seniorProfileId }
+            : { type: 'routine-alert', ...ids, routineId }
+      });
+    }
+  };
+}
+
+export type Reports = ReturnType<typeof createReports>;
