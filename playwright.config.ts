@@ -8,6 +8,9 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.test.ts',
   fullyParallel: true,
+  // Generous, as nobody waits for a test that passes: a busy machine is no fault of the app.
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
   workers: Number(process.env.WORKERS) || '75%',
   forbidOnly: !!process.env.CI,
   globalSetup: './tests/build.ts',

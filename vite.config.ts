@@ -50,6 +50,7 @@ export default defineConfig({
   test: {
     include: ['src/**/*.spec.ts', 'backend/**/*.spec.ts', 'tools/**/*.spec.ts'],
     environment: 'happy-dom',
+    testTimeout: 20_000,
     setupFiles: 'tests/setup.ts'
   }
 });

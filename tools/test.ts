@@ -56,7 +56,7 @@ const browserReport = `${results}/browser.json`;
 const isSynced = await run('routes', 'svelte-kit sync');
 const [isBuilt, areUnitsGood, ...checks] = await Promise.all([
   run('build', 'node tests/build.ts'),
-  run('unit tests', `vitest run --reporter=default --reporter=json --outputFile.json=${unitReport}`),
+  run('unit tests', `vitest run --reporter=dot --reporter=json --outputFile.json=${unitReport}`),
   run('formatting', 'prettier --check .'),
   run('linter', 'eslint .'),
   run('types', 'svelte-check'),
@@ -65,7 +65,7 @@ const [isBuilt, areUnitsGood, ...checks] = await Promise.all([
 ]);
 const areBrowsersGood =
   isBuilt &&
-  (await run('browser tests', 'playwright test --reporter=list,json', { PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport }));
+  (await run('browser tests', 'playwright test --reporter=dot,json', { PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport }));
 
 const unit = count(areUnitsGood, unitReport, (report: { numPassedTests: number; numFailedTests: number }) => ({
   passed: report.numPassedTests,
