@@ -69,18 +69,6 @@ export function isLinkedProfile(profileId: string): boolean {
   );
 }
 
-const alertListeners = new Set<() => void>();
-
-/** Whatever listens for this user's alerts names here how to end it, so that sign-out can. */
-export function stopAtSignOut(stop: () => void): void {
-  alertListeners.add(stop);
-}
-
-export function stopWebAlertListeners(): void {
-  for (const stop of alertListeners) stop();
-  alertListeners.clear();
-}
-
 /** Forgets on this device that it receives somebody's pushes; the records in the database stay as they are. */
 export function clearFcmLocalState(profileId?: string | null): void {
   if (!get(currentDeviceId)) return;

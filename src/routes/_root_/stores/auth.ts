@@ -9,7 +9,7 @@ import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts'
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { clearAlertQueue, clearFcmLocalState, stopWebAlertListeners } from './alertQueue.ts';
+import { clearAlertQueue, clearFcmLocalState } from './alertQueue.ts';
 import { hasBackend, loadAuth } from './backend.ts';
 import * as stores from './declarations.ts';
 import { handedIn } from './handedIn.ts';
@@ -105,7 +105,6 @@ export async function resetAllUserState(): Promise<void> {
   } catch {
     // The token is forgotten by the backend when it stops working.
   }
-  stopWebAlertListeners();
   forgetCheckedProfiles();
   clearProfileLinkCaches();
   resetDeviceLinkState();

@@ -2,7 +2,7 @@ import type { QuerySnapshot } from 'firebase/firestore';
 import type { Query, QueryDocumentSnapshot, QuerySnapshot as ReadSnapshot } from 'firebase/firestore/lite';
 import { delay } from '#lib/multi/utils/time.ts';
 import { loadFirestore, loadReads, type QueryApi } from './backend.ts';
-import { onReconnect } from './network.ts';
+import { onNextReconnect } from './network.ts';
 import type { Normalized, StoredRecord } from './normalizers.ts';
 import { forgetAtSignOut, guardSession } from './session.ts';
 
@@ -84,11 +84,7 @@ export function whenLoaded<Service>(
       if (isStopped) return;
       // The code could not be fetched. That is no answer of the service, so the caller hears nothing and keeps what it
       // has; the next chance is when the network returns.
-      const stopWaiting = onReconnect(() => {
-        stopWaiting();
-        void open();
-      });
-      stop = stopWaiting;
+      stop = onNextReconnect(() => void open());
       return;
     }
     try {
