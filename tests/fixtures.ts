@@ -21,6 +21,8 @@ declare global {
       answer(method: string, value?: unknown): void;
       reject(method: string, error: string, code?: string): void;
       permit(permissions: Record<string, string>): void;
+      queueAnswer(response: object): void;
+      answerAlarm(alarmId: string, alertAction: string): void;
       pressBack(): void;
       showKeyboard(isVisible: boolean): void;
       setActive(isActive: boolean): void;

@@ -69,7 +69,7 @@
     /** Answers that the alarm screen keeps until the app fetches them. @type {any[]} */
     queue: []
   };
-  const settings = { ...initial, ...JSON.parse(localStorage.getItem(settingsKey) ?? '{}') };
+  const settings = { ...structuredClone(initial), ...JSON.parse(localStorage.getItem(settingsKey) ?? '{}') };
   const save = () => localStorage.setItem(settingsKey, JSON.stringify(settings));
 
   /** @type {Call[]} */
@@ -258,6 +258,13 @@
       save();
       raise('permissionChange');
     },
+    /** An answer that somebody gave on the alarm screen while the app was closed. @param {object} response */
+    queueAnswer(response) {
+      settings.queue.push(response);
+      save();
+    },
+    /** An answer on the alarm screen while the app is open. @param {string} alarmId @param {string} alertAction */
+    answerAlarm: (alarmId, alertAction) => raise('appLaunchTrigger', { alarmId, reason: 'alarm_action', alertAction }),
     pressBack: () => raise('backButton', { canGoBack: history.length > 1 }),
     /** @param {boolean} isVisible */
     showKeyboard: (isVisible) => raise('keyboardVisibilityChange', { isVisible, keyboardHeight: isVisible ? 300 : 0 }),
