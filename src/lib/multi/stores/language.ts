@@ -1,6 +1,7 @@
 import { get, type Writable } from 'svelte/store';
 import { PUBLIC_EXPORT_VIEW_LEVEL } from '$app/env/public';
 import { persistedSyncStore, type PersistedAsyncStore } from '../reimplement/persistedStore.ts';
+import '../texts/builtInStrings.ts';
 import type { ListRecord, StringRecord } from '../texts/records.ts';
 import { logBootStep } from '../utils/boot.ts';
 import { flavorKeyNamespace, languageApiUrl } from '../utils/build.ts';

@@ -1,6 +1,6 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
-import { builtInTextOf } from '../texts/builtInStrings.ts';
+import { builtInTextOf } from '../texts/builtInTexts.ts';
 import type { StringRecord } from '../texts/records.ts';
 import { languageChangeCount } from './config.ts';
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { builtInStrings, builtInTextOf } from './builtInStrings.ts';
+import { builtInStrings } from './builtInStrings.ts';
+import { builtInTextOf } from './builtInTexts.ts';
 
 const sources = import.meta.glob<string>(['/src/**/*.{ts,svelte}', '!/src/lib/multi/texts/**'], {
   query: '?raw',

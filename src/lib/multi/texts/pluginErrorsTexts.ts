@@ -1,4 +1,4 @@
-import type { TextsByArea } from './builtInStrings.ts';
+import type { TextsByArea } from './builtInTexts.ts';
 
 /** What the native plugins say when they fail: their messages are these keys. */
 export const pluginErrorsTexts: TextsByArea = {

@@ -1,4 +1,4 @@
-import type { TextsByArea } from './builtInStrings.ts';
+import type { TextsByArea } from './builtInTexts.ts';
 
 /** Texts of the TV. */
 export const tvTexts: TextsByArea = {

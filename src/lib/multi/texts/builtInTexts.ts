@@ -1,0 +1,31 @@
+import { capitalizeFirst } from '../utils/text.ts';
+import { sharedTexts } from './sharedTexts.ts';
+
+/** English texts by the area of their string key and their own name in it. */
+export type TextsByArea = Record<string, Record<string, string>>;
+
+/**
+ * The English texts that the app brings along, for as long as the language service has sent none. What the first page
+ * may show is here from the start; builtInStrings.ts adds the others.
+ */
+const bodies = new Map<string, string>();
+
+export function addBuiltInTexts(texts: TextsByArea): void {
+  for (const [area, names] of Object.entries(texts)) {
+    for (const [name, body] of Object.entries(names)) bodies.set(`${area}.${name}`, body);
+  }
+}
+
+addBuiltInTexts(sharedTexts);
+
+/** The built-in text of a string key; for a key without one, words made from its name. Other texts stay as they are. */
+export function builtInTextOf(fullKey: string): string {
+  return bodies.get(fullKey) || labelFromKey(fullKey);
+}
+
+function labelFromKey(fullKey: string): string {
+  const name = /^(?:SHARED|TOVIRA|VELL|DREX)\.(?:\w+\.)*(\w+)$/.exec(fullKey)?.[1];
+  if (!name) return fullKey;
+  const words = name.replace(/^(?:button|label|text|title|error|option)_/, '').replaceAll('_', ' ');
+  return capitalizeFirst(words.toLowerCase());
+}
