@@ -12,7 +12,8 @@ export type Refusal = (target: URL, navigation: BeforeNavigate) => boolean;
 const refusals = new Set<Refusal>();
 const departureDelay = 200;
 let waiting: ReturnType<typeof setTimeout> | undefined;
-let isSettingOut = false;
+/** The address that has passed the gate and is on its way. */
+let underWay: string | undefined;
 
 /** Registers a refusal; returns the function that takes it back. */
 export function refuseNavigation(refusal: Refusal): () => void {
@@ -24,11 +25,7 @@ export function refuseNavigation(refusal: Refusal): () => void {
 export function handleNavigation(navigation: BeforeNavigate, redirect?: (target: URL) => string | undefined): void {
   const target = navigation.to?.url;
   // Leaving the app is never held back: the browser would ask "Leave site?".
-  if (!target || navigation.willUnload) return;
-  if (isSettingOut) {
-    isSettingOut = false;
-    return;
-  }
+  if (!target || navigation.willUnload || target.href === underWay) return;
   clearTimeout(waiting);
   for (const refusal of refusals) {
     if (refusal(target, navigation)) {
@@ -37,17 +34,20 @@ export function handleNavigation(navigation: BeforeNavigate, redirect?: (target:
     }
   }
   const elsewhere = redirect?.(target);
-  if (elsewhere) {
-    navigation.cancel();
-    setOut(elsewhere, true);
-  } else if (navigation.type !== 'popstate') {
-    navigation.cancel();
-    waiting = setTimeout(() => setOut(target.href), departureDelay);
-  }
+  if (!elsewhere && navigation.type === 'popstate') return;
+  navigation.cancel();
+  // A step in the history is taken back first; only then does the address to replace show again.
+  waiting = setTimeout(() => void setOut(elsewhere ?? target.href, !!elsewhere), departureDelay);
 }
 
-function setOut(address: string, replaceState = false): void {
-  isSettingOut = true;
-  // A navigation that is overtaken by a newer one rejects; the newer one is what the user wants.
-  goto(address, { replaceState }).catch(() => {});
+async function setOut(address: string, replaceState: boolean): Promise<void> {
+  const { href } = new URL(address, location.href);
+  underWay = href;
+  try {
+    await goto(href, { replaceState });
+  } catch {
+    // Overtaken by a newer navigation, which is what the user wants.
+  } finally {
+    if (underWay === href) underWay = undefined;
+  }
 }
