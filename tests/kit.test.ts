@@ -4,6 +4,7 @@ import { expect, test } from './fixtures.ts';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/dev/kit/');
+  await page.getByRole('heading', { name: 'Every state' }).waitFor();
 });
 
 for (const [theme, popup] of [
