@@ -1,4 +1,5 @@
-import type { ApplicationVerifier, ConfirmationResult, User as Identity } from 'firebase/auth';
+import type { ConfirmationResult, RecaptchaVerifier as PhoneCheck, User as Identity } from 'firebase/auth';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { hasBackend, loadAuth } from './backend.ts';
 import { whenLoaded } from './listen.ts';
 import type { User } from './types.ts';
@@ -8,7 +9,9 @@ import type { User } from './types.ts';
  * identity counts as none.
  */
 
-export type { ConfirmationResult, Identity };
+export type { ConfirmationResult, Identity, PhoneCheck };
+
+const clientError = errorReporter('_root_/stores/identity');
 
 async function openAuth() {
   const service = await loadAuth();
@@ -58,8 +61,17 @@ export async function signInWithEmail(email: string, password: string): Promise<
 export async function registerWithEmail(name: string, email: string, password: string): Promise<Identity> {
   const { auth, createUserWithEmailAndPassword } = await openAuth();
   const { user } = await createUserWithEmailAndPassword(auth, email, password);
-  await setDisplayName(user, name);
+  await nameNewAccount(user, name);
   return user;
+}
+
+/** The account exists already: a name that fails to reach it must not look like a failed registration. */
+export async function nameNewAccount(identity: Identity, name: string): Promise<void> {
+  try {
+    await setDisplayName(identity, name);
+  } catch (error) {
+    clientError(error, 'nameNewAccount', 'SET_DISPLAY_NAME');
+  }
 }
 
 export async function setDisplayName(identity: Identity, displayName: string): Promise<void> {
@@ -72,7 +84,7 @@ export async function createPhoneCheck(
   elementId: string,
   size: 'normal' | 'invisible',
   callbacks: { onSolved?: () => void; onExpired?: () => void } = {}
-) {
+): Promise<PhoneCheck> {
   const { auth, RecaptchaVerifier } = await openAuth();
   return new RecaptchaVerifier(auth, elementId, {
     size,
@@ -82,16 +94,13 @@ export async function createPhoneCheck(
 }
 
 /** Sends a code to the phone; `confirm` of the result takes it and signs in. */
-export async function requestPhoneCode(phoneNumber: string, check: ApplicationVerifier): Promise<ConfirmationResult> {
+export async function requestPhoneCode(phoneNumber: string, check: PhoneCheck): Promise<ConfirmationResult> {
   const { auth, signInWithPhoneNumber } = await openAuth();
   return signInWithPhoneNumber(auth, phoneNumber, check);
 }
 
 /** Sends a code with which the signed-in person proves once more who they are. */
-export async function requestReauthenticationCode(
-  phoneNumber: string,
-  check: ApplicationVerifier
-): Promise<ConfirmationResult> {
+export async function requestReauthenticationCode(phoneNumber: string, check: PhoneCheck): Promise<ConfirmationResult> {
   const { reauthenticateWithPhoneNumber } = await openAuth();
   return reauthenticateWithPhoneNumber(await requireIdentity(), phoneNumber, check);
 }

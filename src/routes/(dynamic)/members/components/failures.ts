@@ -1,15 +1,18 @@
+import { openDialog } from '#components/dialogs/globalDialog.svelte.ts';
+import { ClientError } from '#lib/multi/utils/clientError.ts';
+import { escapeMarkup } from '#ui/formattedText.ts';
+
 /** What the error dialog says about a failure, and the message that a field gets with it. */
 interface Explanation {
   title: string;
-  /** Without one, the failure's own message. */
+  /** Without one, the failure's own message; `fallback` when it has none. */
   description?: string;
+  fallback?: string;
   problem?: [field: string, message: string];
 }
 
 /** By the codes of the identity service; `other` stands for the rest. */
-export type Failures = Record<string, Explanation> & {
-  other: Explanation & { /** When the failure has no message. */ fallback: string };
-};
+export type Failures = Record<string, Explanation> & { other: Explanation };
 
 const network: Explanation = {
   title: 'Network Error',
@@ -88,8 +91,7 @@ export const phoneCodeFailures: Failures = {
   },
   'auth/quota-exceeded': {
     title: 'SMS Quota Exceeded',
-    description:
-      'Our system cannot send SMS right now due to quota limits. Please try again later or contact support.'
+    description: 'Our system cannot send SMS right now due to quota limits. Please try again later or contact support.'
   },
   'auth/network-request-failed': network,
   other: { title: 'Failed to Send PIN', fallback: 'Failed to send PIN. Check the phone number format.' }
@@ -114,6 +116,16 @@ export const phoneRegistrationFailures: Failures = {
   other: { title: 'Registration Failed', fallback: 'An error occurred during registration' }
 };
 
+export const googleFailures: Failures = {
+  'auth/account-exists-with-different-credential': {
+    title: 'Account Already Exists',
+    description: 'This email is already registered in another way. Please log in the way you registered.'
+  },
+  'auth/user-disabled': accountDisabled,
+  'auth/network-request-failed': network,
+  other: { title: 'Login Failed', fallback: 'An error occurred during login.' }
+};
+
 export const recoveryPinFailures: Failures = {
   other: { title: 'Failed to Send PIN', fallback: 'An unexpected error occurred. Please try again.' }
 };
@@ -130,10 +142,16 @@ export const newPasswordFailures: Failures = {
   other: { title: 'Update Failed', fallback: 'An unexpected error occurred while updating your password.' }
 };
 
-/** `error` is what an operation of a form threw. */
+/** Opens the error dialog; the same explanation may belong under a field, too. */
+export function showFailure(error: unknown, failures: Failures): void {
+  const { title, description } = explainFailure(error, failures);
+  openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description: escapeMarkup(description) });
+}
+
+/** `error` is what an operation threw, reported already or not. */
 export function explainFailure(error: unknown, failures: Failures): Explanation & { description: string } {
-  const { code, message } = (error ?? {}) as { code?: string; message?: string };
-  const known = code && Object.hasOwn(failures, code) ? failures[code] : undefined;
-  const { fallback, ...other } = failures.other;
-  return { ...(known ?? other), description: known?.description ?? (message || fallback) };
+  const original = error instanceof ClientError ? error.originalError : error;
+  const { code, message } = (original ?? {}) as { code?: string; message?: string };
+  const found = (code && Object.hasOwn(failures, code) && failures[code]) || failures.other;
+  return { ...found, description: found.description || message || found.fallback || '' };
 }

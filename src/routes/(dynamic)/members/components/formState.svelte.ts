@@ -1,11 +1,9 @@
 import { tick } from 'svelte';
 import { goto } from '$app/navigation';
-import { openDialog } from '#components/dialogs/globalDialog.svelte.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { Problems } from '#lib/multi/utils/findProblems.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { escapeMarkup } from '#ui/formattedText.ts';
-import { explainFailure, type Failures } from './failures.ts';
+import { explainFailure, showFailure, type Failures } from './failures.ts';
 
 const commands = { handleGetPin: 'GET_PIN', handleSubmit: 'HANDLE_SUBMIT' };
 type StepName = keyof typeof commands;
@@ -42,12 +40,12 @@ export class FormState {
       await act();
     } catch (error) {
       this.#report(error, name, commands[name]);
-      const { title, description, problem } = explainFailure(error, failures);
+      const { problem } = explainFailure(error, failures);
       if (problem) this.problems = { [problem[0]]: problem[1] };
       this.running = undefined;
       // The dialog gives the focus back to where it was.
       await this.#focusProblem(pressed);
-      openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description: escapeMarkup(description) });
+      showFailure(error, failures);
     } finally {
       this.running = undefined;
     }
