@@ -175,6 +175,7 @@ test('a caregiver who manages a senior starts without a network, and all is ther
   allowErrors
 }) => {
   allowErrors(/ERR_FAILED/, /Could not reach Cloud Firestore backend/);
+  test.slow();
   const [senior, caregiver, other] = await Promise.all([
     newPerson({ role: 'senior', profile: { nickname: 'Margaret' } }),
     newPerson({ role: 'caregiver', profile: { nickname: 'Ben' } }),

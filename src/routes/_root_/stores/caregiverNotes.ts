@@ -1,14 +1,13 @@
 import type { QueryDocumentSnapshot } from 'firebase/firestore/lite';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
-import { loadFirestore } from './backend.ts';
 import { caregiverNotes, hasMoreNotes } from './declarations.ts';
 import { emptyUnlessOffline, keepOnly } from './lastKnown.ts';
 import { fetchList } from './listen.ts';
 import { forgetAtSignOut, rememberSession } from './session.ts';
 import { toMillis } from './times.ts';
 import type { CaregiverNote } from './types.ts';
+import { addRecord } from './writes.ts';
 
 const clientError = errorReporter('_root_/stores/caregiverNotes');
 
@@ -83,22 +82,17 @@ export async function fetchMoreCaregiverNotes(seniorProfileId: string, caregiver
 
 /** Stores an entry; the journal shows it at once in its place. */
 export async function addCaregiverNote(note: Omit<CaregiverNote, 'id' | 'createdAt' | 'updatedAt'>): Promise<string> {
-  const firestore = await loadFirestore();
-  if (!firestore) return '';
-  const { db, addDoc, collection, serverTimestamp } = firestore;
   const isSameSession = rememberSession();
   let id: string;
   try {
-    assertOnline();
-    const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
-    id = (await addDoc(collection(db, 'caregiverNotes'), { ...note, ...times })).id;
+    id = await addRecord('caregiverNotes', note);
   } catch (error) {
     clientError(error, 'addCaregiverNote', undefined, { params: { category: note.category } });
     throw error;
   }
+  if (!id || !isSameSession()) return id;
   void logAnalyticsEvent('add_notes');
   for (const member of new Set([note.seniorProfileId, note.caregiverProfileId])) void completeMilestone('AN', member);
-  if (!isSameSession()) return id;
   const now = new Date();
   const added: CaregiverNote = { ...note, id, createdAt: now, updatedAt: now };
   caregiverNotes.update((notes) => {

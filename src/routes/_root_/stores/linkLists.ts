@@ -155,6 +155,7 @@ export function syncProfileLinks(userId: string): () => void {
 /** Seniors can ask a caregiver to get in touch. Each request shows once and is then taken off the link. */
 function announceContactRequests(links: StoredLink[], announced: Set<string>): void {
   for (const link of links) {
+    if (!link.hasPendingContactRequest) announced.delete(link.id);
     if (!link.hasPendingContactRequest || announced.has(link.id)) continue;
     announced.add(link.id);
     clearPendingContactRequest(link.id).catch((error) => {

@@ -5,8 +5,8 @@ import { localDay } from './days.ts';
 import { routineSchedules, routineSchedulesLoading } from './declarations.ts';
 import { fetchWholeList, listenToList, type ListSource } from './listen.ts';
 import { normalizeRoutineSchedule } from './normalizers.ts';
-import { softDelete } from './softDelete.ts';
 import type { RoutineSchedule } from './types.ts';
+import { softDelete } from './writes.ts';
 
 const clientError = errorReporter('_root_/stores/routineSchedules');
 

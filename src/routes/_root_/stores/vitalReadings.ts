@@ -1,9 +1,8 @@
 import { get, type Writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { completeMilestone, logAnalyticsEvent } from './analytics.ts';
-import { loadFirestore, type QueryApi } from './backend.ts';
+import type { QueryApi } from './backend.ts';
 import { localDay, midnightDaysAgo } from './days.ts';
 import {
   bpOverviewReadings,
@@ -21,9 +20,9 @@ import { emptyUnlessOffline, keepOnly } from './lastKnown.ts';
 import { fetchWholeList, listenToList, type ListSource } from './listen.ts';
 import { normalizeVitalReading } from './normalizers.ts';
 import { forgetAtSignOut, rememberSession } from './session.ts';
-import { softDelete } from './softDelete.ts';
 import { toMillis } from './times.ts';
 import type { VitalReading, VitalType } from './types.ts';
+import { addRecord, softDelete, updateRecord } from './writes.ts';
 
 const clientError = errorReporter('_root_/stores/vitalReadings');
 
@@ -161,22 +160,17 @@ export type NewVitalReading = Omit<VitalReading, 'id' | 'createdAt' | 'updatedAt
 
 /** Stores a reading; the lists show it at once. */
 export async function addVitalReading(reading: NewVitalReading): Promise<string> {
-  const firestore = await loadFirestore();
-  if (!firestore) return '';
-  const { db, addDoc, collection, serverTimestamp } = firestore;
   const isSameSession = rememberSession();
   let id: string;
   try {
-    assertOnline();
-    const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
-    id = (await addDoc(collection(db, 'vitalReadings'), { ...reading, ...times })).id;
+    id = await addRecord('vitalReadings', reading);
   } catch (error) {
     clientError(error, 'addVitalReading', undefined, { params: { type: reading.type } });
     throw error;
   }
+  if (!id || !isSameSession()) return id;
   void logAnalyticsEvent('add_vitals', { type: reading.type });
   for (const member of new Set([reading.seniorProfileId, get(profile)?.id])) void completeMilestone('AV', member);
-  if (!isSameSession()) return id;
   const now = new Date();
   const added: VitalReading = { ...reading, id, createdAt: now, updatedAt: now };
   for (const list of [vitalReadings, overviewVitalReadings, kindCaches[reading.type]]) {
@@ -186,12 +180,8 @@ export async function addVitalReading(reading: NewVitalReading): Promise<string>
 }
 
 export async function updateVitalReading(readingId: string, changes: Partial<NewVitalReading>): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  const { db, doc, serverTimestamp, updateDoc } = firestore;
   try {
-    assertOnline();
-    await updateDoc(doc(db, 'vitalReadings', readingId), { ...changes, updatedAt: serverTimestamp() });
+    await updateRecord('vitalReadings', readingId, changes);
   } catch (error) {
     clientError(error, 'updateVitalReading', undefined, { params: { readingId } });
     throw error;
@@ -208,7 +198,6 @@ function removeFromLists(ids: string[]): void {
 
 export async function deleteVitalReading(readingId: string): Promise<void> {
   try {
-    assertOnline();
     await softDelete('vitalReadings', [readingId]);
   } catch (error) {
     clientError(error, 'deleteVitalReading', undefined, { params: { readingId } });

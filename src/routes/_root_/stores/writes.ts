@@ -1,0 +1,44 @@
+import { assertOnline } from '#lib/multi/utils/http.ts';
+import { loadFirestore } from './backend.ts';
+
+/*
+ * The ordinary ways to write a record. Without a network they fail at once: the database would keep the write in
+ * memory, answer nothing, and lose it with the page.
+ */
+
+/** Gives the new record's id, or an empty one in a build without backend. */
+export async function addRecord(collectionName: string, fields: object): Promise<string> {
+  const firestore = await loadFirestore();
+  if (!firestore) return '';
+  assertOnline();
+  const { db, addDoc, collection, serverTimestamp } = firestore;
+  const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
+  return (await addDoc(collection(db, collectionName), { ...fields, ...times })).id;
+}
+
+/** Changes only the named fields. */
+export async function updateRecord(collectionName: string, id: string, changes: object): Promise<void> {
+  const firestore = await loadFirestore();
+  if (!firestore) return;
+  assertOnline();
+  const { db, doc, serverTimestamp, updateDoc } = firestore;
+  await updateDoc(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+}
+
+/** The database takes only so many server times in one batch. */
+const batchSize = 400;
+
+/** Marks records as deleted. After a failure on the way, calling it again deletes the rest. */
+export async function softDelete(collectionName: string, ids: string[]): Promise<void> {
+  const firestore = await loadFirestore();
+  if (!firestore) return;
+  assertOnline();
+  const { db, doc, serverTimestamp, writeBatch } = firestore;
+  for (let first = 0; first < ids.length; first += batchSize) {
+    const batch = writeBatch(db);
+    for (const id of ids.slice(first, first + batchSize)) {
+      batch.update(doc(db, collectionName, id), { isDeleted: true, updatedAt: serverTimestamp() });
+    }
+    await batch.commit();
+  }
+}
