@@ -36,13 +36,20 @@ export function toMinutes(time: unknown): number | undefined {
   return Number(minutes) < 60 && result < day ? result : undefined;
 }
 
+const zones = new Map<unknown, string>();
+
 /** A zone that this machine knows; a routine without one runs on the machine's own. */
 export function toZone(timezone: unknown): string {
+  let zone = zones.get(timezone);
+  if (zone) return zone;
   try {
-    return new Intl.DateTimeFormat('en', { timeZone: String(timezone || undefined) }).resolvedOptions().timeZone;
+    zone = new Intl.DateTimeFormat('en', { timeZone: String(timezone || undefined) }).resolvedOptions().timeZone;
   } catch {
-    return new Intl.DateTimeFormat().resolvedOptions().timeZone;
+    zone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   }
+  // Looking a zone up takes longer than all the rest.
+  zones.set(timezone, zone);
+  return zone;
 }
 
 /** The moment when clocks in the zone show this time. One that they skip gives the first minute after it, one that

@@ -33,11 +33,20 @@ const isNext = ({ data }: Found<Occurrence>) => !!data.care && !data.isTestMode;
 export type Routines = ReturnType<typeof createRoutines>;
 
 export function createRoutines({ documents }: Pick<Context, 'documents'>, people: People, book: Book) {
+  /** Stored records never change, so each is completed once. */
+  const completed = new WeakMap<Fields, RunningRoutine>();
+
+  function complete(stored: Fields): RunningRoutine {
+    const routine = completed.get(stored) ?? (normalizeRoutine(stored).data as unknown as RunningRoutine);
+    completed.set(stored, routine);
+    return routine;
+  }
+
   /** Undefined when it should not ring: paused, deleted, or of a closed account. */
   function runningRoutine(id: string): RunningRoutine | undefined {
     const stored = documents.get<Fields>(`routines/${id}`);
     if (!stored || typeof stored.seniorProfileId !== 'string' || !stored.seniorProfileId) return undefined;
-    const routine = normalizeRoutine(stored).data as unknown as RunningRoutine;
+    const routine = complete(stored);
     const isRunning = routine.isActive && !routine.isDeleted && !people.personOf(routine.seniorProfileId)?.isDeleted;
     return isRunning ? { ...routine, createdAt: routine.createdAt ?? new Date(0) } : undefined;
   }
