@@ -292,3 +292,147 @@ it('goes on after a sudden end, with answers and changes that nothing had follow
   expect(await feed()).toEqual(['medication_taken']);
   expect(await list('routineSchedules', { routineId: 'drops', isDeleted: false })).toHaveLength(2);
 });
+
+/** A new account that is this person now. */
+async function signIn(nickname: string, role: 'isSenior' | 'isCaregiver') {
+  const account = { email: `${nickname}@example.com`, password: 'correct horse' };
+  const { localId, idToken } = await ask<Record<string, string>>(
+    'POST',
+    '/identitytoolkit.googleapis.com/v1/accounts:signUp',
+    account
+  );
+  await set(`profiles/${localId}`, newProfile(localId!, { ...person(nickname, role), ...account }, await now()));
+  const call = (name: string, data: Fields) =>
+    ask<{ result?: Fields; error?: Fields }>('POST', `/demo-tovira/europe-west1/${name}`, { data }, idToken);
+  return { uid: localId!, call };
+}
+
+it('carries notes both ways, and their answers back', async () => {
+  const [ida, carl] = [await signIn('Ida', 'isSenior'), await signIn('Carl', 'isCaregiver')];
+  const linkId = `${ida.uid}_${carl.uid}`;
+  const link = { ...newLink(ida.uid, carl.uid, await now()), title: 'My Carl', seniorTitle: 'Mum' };
+  await set(`profileLinks/${linkId}`, link);
+  await set('devices/tv', {
+    ...aDevice('tv'),
+    linkedSeniorProfileIds: [ida.uid],
+    linkedSeniors: { [ida.uid]: { deviceName: 'TV', isActive: true, devicePriority: 'backup' } }
+  });
+
+  const note = { seniorProfileId: ida.uid, noteText: 'Call me <b>now</b>' };
+  expect(await carl.call('triggerNoteAlert', note)).toEqual({ result: { deviceCount: 1 } });
+  const [push] = await pushes('note');
+  expect(push).toMatchObject({ to: 'token-tv', data: { alertType: 'note', targetProfileId: ida.uid } });
+  const path = `routineSchedules/${push!.data!.scheduleId}`;
+  expect(await get(path)).toMatchObject({
+    status: 'active',
+    alertType: 'note',
+    noteText: 'Call me <b>now</b>',
+    caregiverName: 'Carl',
+    caregiverTitle: 'My Carl'
+  });
+  await update(path, { userAction: 'later' });
+  await vi.waitFor(async () => expect(await get(path)).toMatchObject({ status: 'snoozed' }));
+  await pass(20);
+  expect(await get(path)).toMatchObject({ status: 'active', userAction: 'none' });
+  await pass(3);
+  expect(await get(path)).toMatchObject({ status: 'timeout' });
+
+  // Nobody is signed in on any device of his: he finds the request when he comes back.
+  const request = { ...note, direction: 'senior-to-caregiver', profileLinkId: linkId, isEmergency: true };
+  expect(await ida.call('triggerNoteAlert', request)).toEqual({ result: { deviceCount: 0 } });
+  expect(await get(`profileLinks/${linkId}`)).toMatchObject({ hasPendingContactRequest: true });
+  await update(`profiles/${carl.uid}`, { fcmTokens: { laptop: { token: 'token-carl' } } });
+  expect(await ida.call('triggerNoteAlert', request)).toEqual({ result: { deviceCount: 1 } });
+  const [, , toCarl] = await pushes('note');
+  expect(toCarl).toMatchObject({ to: 'token-carl', data: { targetProfileId: carl.uid } });
+  await update(`routineSchedules/${toCarl!.data!.scheduleId}`, { userAction: 'taken' });
+
+  await vi.waitFor(async () =>
+    expect(
+      (await list('activityEvents', { seniorId: ida.uid })).map(({ type, metadata }) => [
+        type,
+        (metadata as Fields).userAction
+      ])
+    ).toEqual(
+      expect.arrayContaining([
+        ['notice_sent', undefined],
+        ['note_acknowledged', 'later'],
+        ['note_missed', undefined],
+        ['note_alert_sent', undefined],
+        ['note_alert_acknowledged', 'taken']
+      ])
+    )
+  );
+
+  await update(`profileLinks/${linkId}`, { isDisabledBySenior: true });
+  for (const { call } of [ida, carl]) {
+    expect(await call('triggerNoteAlert', request)).toMatchObject({ error: { status: 'PERMISSION_DENIED' } });
+  }
+  expect(await carl.call('triggerNoteAlert', { ...note, noteText: ' ' })).toMatchObject({
+    error: { status: 'INVALID_ARGUMENT' }
+  });
+});
+
+it('lets a TV answer, but only for its own senior', async () => {
+  const id = await ringAt('08:00');
+  await set('devices/foreign', { ...aDevice('foreign'), linkedSeniorProfileIds: ['somebody'] });
+  const body = { scheduleId: id, routineId: 'pills', alarmId: null };
+  const respond = (fields: Fields) => ask('POST', '/tvRespondToSchedule', { ...body, ...fields });
+  await respond({ deviceId: 'foreign', userAction: 'taken' });
+  await respond({ deviceId: 'phone', userAction: 'skipped', scheduleId: null });
+  await respond({ deviceId: 'phone', userAction: 'taken' });
+  await becomes({ status: 'executed', phone: 'acknowledged', tablet: 'cancelled' });
+  expect(await get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'skipped' });
+
+  await passUntil('07:59');
+  await ask('POST', '/tvMarkScheduleActive', { ...body, scheduleId: null, deviceId: 'phone' });
+  const [early] = (await list('routineSchedules', { routineId: 'pills', status: 'active' })) as [{ id: string }];
+  await pass(2);
+  expect(await shown()).toMatchObject({ id: early.id, status: 'active', phone: 'ringing' });
+  expect((await pushes('routine-alert')).filter(({ data }) => data!.scheduleId === early.id)).toHaveLength(1);
+});
+
+it('tries an alarm out without a trace in the records of care', async () => {
+  const ida = await signIn('Ida', 'isSenior');
+  await set('routines/pills', await aRoutine({ seniorProfileId: ida.uid }));
+  await set('devices/phone', { ...aDevice('phone'), linkedSeniorProfileIds: [ida.uid], linkedSeniors: {} });
+  const { result } = await ida.call('testTriggerSchedule', { routineId: 'pills' });
+  expect(Date.parse(String(result!.fireAt)) - (await now()).getTime()).toBeGreaterThan(55_000);
+  await pass(1);
+  expect(await get(`routineSchedules/${String(result!.scheduleId)}`)).toMatchObject({
+    status: 'active',
+    isTestMode: true
+  });
+  await pass(40);
+  expect(await get(`routineSchedules/${String(result!.scheduleId)}`)).toMatchObject({ isDeleted: true });
+  expect(await list('activityEvents', { seniorId: ida.uid })).toEqual([]);
+  expect(await upcoming()).toHaveLength(1);
+  const carl = await signIn('Carl', 'isCaregiver');
+  expect(await carl.call('testTriggerSchedule', { routineId: 'pills' })).toMatchObject({
+    error: { status: 'PERMISSION_DENIED' }
+  });
+});
+
+it('tells of a reading outside the limits, and knows its devices', async () => {
+  const limits = { alertThresholdEnabled: true, alertThresholdLow: null, alertThresholdHigh: 38 };
+  await set(
+    'routines/fever',
+    await aRoutine({ routineTypeCode: 'health-measurement', measurementType: 'body-temperature', ...limits })
+  );
+  const reading = { seniorProfileId: 'rose', type: 'body-temperature', unit: 'fahrenheit', recordedByRole: 'senior' };
+  for (const [id, temperature] of Object.entries({ well: 98.6, ill: 102.2 })) {
+    await set(`vitalReadings/${id}`, { ...reading, temperature, recordedByProfileId: 'rose', isDeleted: false });
+  }
+  await vi.waitFor(async () =>
+    expect(await list('activityEvents', { seniorId: 'rose' })).toMatchObject([
+      { type: 'vital_alert', subtitle: 'temperature: 39', metadata: { isLow: false, breachThreshold: 38 } }
+    ])
+  );
+  expect(await pushes('note-outcome')).toMatchObject([{ to: 'token-laptop' }]);
+
+  expect(await get('profiles/rose')).toMatchObject({ totalDevices: 2 });
+  await update('devices/tablet', { linkedSeniorProfileIds: [], identifyRequest: (await now()).toISOString() });
+  await vi.waitFor(async () => expect(await get('profiles/rose')).toMatchObject({ totalDevices: 1 }));
+  expect(await pushes('identify-device')).toMatchObject([{ to: 'token-tablet', data: { deviceName: 'tablet' } }]);
+  expect(await list('alertScheduleDevices', { deviceId: 'tablet' })).toMatchObject([{ status: 'cancelled' }]);
+});

@@ -1,0 +1,38 @@
+// @vitest-environment node
+import { expect, it } from 'vitest';
+import { nextStep, rhythmOf } from './life.ts';
+import { newOccurrence, type Occurrence } from './records.ts';
+
+const at = (minute: number) => new Date(Date.UTC(2026, 1, 2, 8, minute));
+
+/** Due at 08:00. */
+const anOccurrence = (own: Partial<Occurrence>) =>
+  newOccurrence(at(-600), { seniorProfileId: 'rose', routineId: 'pills', scheduledTime: at(0), ...own });
+const rung = { status: 'active', care: { startedAt: at(0), isTold: false, nextStepAt: at(3) } } as const;
+const snoozed = { ...rung, status: 'snoozed', snoozedUntil: at(20) } as const;
+
+// What a backend does that was away, or a machine that slept.
+it.each<[name: string, own: Partial<Occurrence>, minute: number, expected: object]>([
+  ['rings a little late', {}, 10, { alarm: 'set', alarmAt: at(10), changes: { status: 'active' } }],
+  ['does not ring hours late', {}, 33, { alarm: 'ends', changes: { status: 'timeout' }, outcome: undefined }],
+  ['goes on in the middle', rung, 9, { alarm: 'goes on', changes: { autoDisplayCount: 2 }, isMissed: false }],
+  ['still tells the caregivers', rung, 31, { alarm: 'goes on', isMissed: true }],
+  [
+    'does not alarm them hours later, but their feed knows',
+    rung,
+    300,
+    { alarm: 'ends', changes: { status: 'timeout' }, outcome: 'missed', care: { isTold: true } }
+  ],
+  ['rings a snoozed one a little late', snoozed, 30, { alarm: 'set', changes: { status: 'active' } }],
+  ['lets one rest that was snoozed long ago', snoozed, 300, { alarm: 'ends', outcome: undefined }],
+  ['finishes what was answered', { ...rung, userAction: 'taken' }, 300, { alarm: 'ends', outcome: 'taken' }],
+  [
+    'reminds of what was put off before its time only after it',
+    { status: 'snoozed' },
+    -120,
+    { alarm: 'rests', changes: { snoozedUntil: at(20) } }
+  ]
+])('%s', (_, own, minute, expected) => {
+  const occurrence = anOccurrence(own);
+  expect(nextStep(occurrence, rhythmOf('id', occurrence, {}), at(minute))).toMatchObject(expected);
+});
