@@ -87,17 +87,10 @@ function rows([first, last]: readonly [number, number], label: (value: number) =
   }));
 }
 
-/** What can be chosen beside the other parts of a date. */
-export function dateRows(
-  { year, month }: CalendarDate,
-  limits: DateLimits
-): Record<keyof CalendarDate, WheelRow<number>[]> {
-  return {
-    day: rows(dayRange(year, month, limits), twoDigits),
-    month: rows(monthRange(year, limits), monthName),
-    year: rows([limits.min.year, limits.max.year], String)
-  };
-}
+export const yearRows = ({ min, max }: DateLimits) => rows([min.year, max.year], String);
+export const monthRows = (year: number, limits: DateLimits) => rows(monthRange(year, limits), monthName);
+export const dayRows = (year: number, month: number, limits: DateLimits) =>
+  rows(dayRange(year, month, limits), twoDigits);
 
 /**
  * One wheel was turned. A day that a shorter month lacks comes back with the next longer one, so that the wheel may pass

@@ -14,7 +14,12 @@ export interface ActionReport {
 /** What the core itself sends. Every other event takes any payload. */
 interface CoreEvents {
   sendActionError: ActionReport;
-  controlDialogGeneralError: { isOpen: boolean; errorTitle?: string; errorDescription?: string };
+  controlDialogGeneralError: {
+    isOpen: boolean;
+    errorTitle?: string;
+    errorDescription?: string;
+    closeCallback?: () => void;
+  };
 }
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- each dialog and its callers agree on their own payload
