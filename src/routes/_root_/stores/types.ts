@@ -252,8 +252,9 @@ export type Routine = {
   timezone: string;
   frequencyType: string;
   selectedDays: string[];
-  specificDate: string | null;
-  specificDates: string[];
+  /** Days: noon in UTC. */
+  specificDate: Time | null;
+  specificDates: Time[];
   intervalValue: number | null;
   endDate: Time | null;
   sortOrderValue: number;
