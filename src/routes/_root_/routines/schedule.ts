@@ -1,4 +1,4 @@
-import type { Time } from '#stores/types.ts';
+import { getCurrentTimeString, getTodayDateString } from '#ui/dateValues.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 
@@ -16,21 +16,15 @@ export type FrequencyType = (typeof frequencyTypes)[number];
 export const isFrequencyType = (value: unknown): value is FrequencyType =>
   frequencyTypes.includes(value as FrequencyType);
 
-const weekdays = [
-  { code: 'Mo', name: 'monday', label: 'Mon' },
-  { code: 'Tu', name: 'tuesday', label: 'Tue' },
-  { code: 'We', name: 'wednesday', label: 'Wed' },
-  { code: 'Th', name: 'thursday', label: 'Thu' },
-  { code: 'Fr', name: 'friday', label: 'Fri' },
-  { code: 'Sa', name: 'saturday', label: 'Sat' },
-  { code: 'Su', name: 'sunday', label: 'Sun' }
-];
-
-/** Forms pick days by these codes, records keep the names. */
-export const WEEKDAY_SHORT_CODES = weekdays.map(({ code }) => code);
-export const WEEKDAY_SHORT_TO_LONG = Object.fromEntries(weekdays.map(({ code, name }) => [code, name]));
-export const WEEKDAY_LONG_TO_SHORT = Object.fromEntries(weekdays.map(({ code, name }) => [name, code]));
-const weekdayLabels = Object.fromEntries(weekdays.map(({ name, label }) => [name, label]));
+const weekdayLabels: Partial<Record<string, string>> = {
+  monday: 'Mon',
+  tuesday: 'Tue',
+  wednesday: 'Wed',
+  thursday: 'Thu',
+  friday: 'Fri',
+  saturday: 'Sat',
+  sunday: 'Sun'
+};
 
 type Labels = Partial<Record<FrequencyType, string>>;
 
@@ -83,42 +77,10 @@ export function formatMinutes(minutes: number): string {
   return `${Math.floor(minutes / 60)} hr${rest ? ` ${rest} min` : ''}`;
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
-/** The device's own date, such as "2026-07-04". */
-export function getLocalDateString(): string {
-  const now = new Date();
-  return `${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`;
-}
-
-/** The device's own time, such as "08:05". */
-export function getCurrentTimeString(): string {
-  const now = new Date();
-  return `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
-}
-
-export const isDateBeforeToday = (date: string) => date < getLocalDateString();
+export const isDateBeforeToday = (date: string) => date < getTodayDateString();
 
 /** The current minute has passed, too: its alarm would come too late. A day without a time lasts until midnight. */
 export function isDateTimeInPast(date: string, time: string | undefined): boolean {
-  if (date !== getLocalDateString()) return isDateBeforeToday(date);
+  if (date !== getTodayDateString()) return isDateBeforeToday(date);
   return !!time && formatTimeOfDay(time) <= getCurrentTimeString();
-}
-
-/**
- * A day as records keep it: noon in UTC, which is the same day wherever it is read. Null for a text that is no date.
- */
-export function dateStringToTimestamp(date: string | undefined): Date | null {
-  const [year, month, day] = (date ?? '').split('-').map(Number);
-  const noon = new Date(Date.UTC(year ?? NaN, (month ?? NaN) - 1, day, 12));
-  return Number.isNaN(noon.getTime()) ? null : noon;
-}
-
-export const dateStringsToTimestamps = (dates: string[]) =>
-  dates.map(dateStringToTimestamp).filter((date) => date !== null);
-
-/** The day of a record's date. Records of the first versions keep a text. */
-export function timestampToDateString(time: Time | string): string {
-  const moment = time instanceof Date || typeof time === 'string' ? new Date(time) : new Date(time.seconds * 1000);
-  return moment.toISOString().slice(0, 10);
 }
