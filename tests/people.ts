@@ -74,6 +74,15 @@ export async function keepSignedIn(page: Page, { uid, email, idToken, refreshTok
       }),
     user
   );
+  // The app remembers who it was, too, and shows their pages before the identity service has answered.
+  await page.evaluate((value) => localStorage.setItem('stores.auth.user', JSON.stringify(value)), {
+    uid,
+    email,
+    displayName: null,
+    phoneNumber: null,
+    photoURL: null,
+    providerData: [{ providerId: 'password' }]
+  });
   await page.unroute('**/sign-in');
   await page.goto('about:blank');
 }

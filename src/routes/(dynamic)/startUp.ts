@@ -5,6 +5,7 @@ import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
 import { syncLagCookie } from '#lib/multi/stores/config.ts';
 import { removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
@@ -15,6 +16,9 @@ import { startOfflineQueueSync } from '#stores/offlineResponseQueue.ts';
 import { registerDeviceViaCloudFunction } from '#stores/tvLink.ts';
 
 const clientError = errorReporter('(dynamic)/+layout');
+
+/** A step that gets no answer must not keep the page from its user any longer. */
+const longestLoader = 5 * timeUnits.SECOND;
 
 /** The system bars may have been coloured by another app meanwhile. */
 function handleVisibility(): void {
@@ -54,11 +58,8 @@ export function startUp(onReady: () => void): () => void {
   }
 
   async function run(): Promise<void> {
-    try {
-      await prepare();
-    } catch (error) {
-      clientError(error, 'onMount', 'INITIALIZE_APP');
-    }
+    const preparing = prepare().catch((error) => clientError(error, 'onMount', 'INITIALIZE_APP'));
+    await Promise.race([preparing, delay(longestLoader)]);
     if (isNative && get(isTvDevice)) return;
     await delay(isNative ? 500 : 200);
     await removeBootLoader();

@@ -12,6 +12,7 @@ import {
 } from '#lib/multi/stores/config.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { loadFirestore } from './backend.ts';
@@ -26,7 +27,7 @@ import {
 import { describeBrowser } from './deviceFacts.ts';
 import { getIdentity, setDisplayName, type Identity } from './identity.ts';
 import { listenToRecord } from './listen.ts';
-import { onNextReconnect } from './network.ts';
+import { onReconnect } from './network.ts';
 import { normalizeProfile, type StoredRecord } from './normalizers.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from './types.ts';
@@ -162,11 +163,15 @@ function missingFields({ details, ...codes }: Prepared, stored: StoredRecord): S
 
 /** Profiles checked since the page was loaded, with the check that is or was running. */
 const checks = new Map<string, Promise<void>>();
+const shortestPause = 5 * timeUnits.SECOND;
+const longestPause = 5 * timeUnits.MINUTE;
+let pause = shortestPause;
 let stopWaiting = () => {};
 
 export function forgetCheckedProfiles(): void {
   checks.clear();
   stopWaiting();
+  pause = shortestPause;
 }
 
 /** Makes sure that whoever signed in has a complete profile: creates, reopens or completes it, once per page load. */
@@ -182,17 +187,28 @@ export async function checkAndCreateUserProfile(
   } catch (error) {
     if (checks.get(identity.uid) !== check) return; // Signed out meanwhile.
     checks.delete(identity.uid);
-    retryWhenOnline(identity, details);
+    retryLater(identity, details);
     throw clientError(error, 'checkAndCreateUserProfile', 'CHECK_AND_CREATE_USER_PROFILE');
   }
 }
 
-/** The identity service has nothing new to report when the network returns, so nobody else would ask again. */
-function retryWhenOnline(identity: Identity, details?: PendingProfileDetails | null): void {
+/**
+ * The identity service has nothing new to report when the network returns, so nobody else would ask again. A backend
+ * that fails while the network is there is asked again after growing pauses.
+ */
+function retryLater(identity: Identity, details?: PendingProfileDetails | null): void {
   stopWaiting();
-  stopWaiting = onNextReconnect(() => {
+  const retry = () => {
+    stopWaiting();
     checkAndCreateUserProfile(identity, details).catch(() => {}); // Reported, and waiting for the next chance.
-  });
+  };
+  const stopListening = onReconnect(retry);
+  const timer = setTimeout(retry, pause);
+  pause = Math.min(2 * pause, longestPause);
+  stopWaiting = () => {
+    stopListening();
+    clearTimeout(timer);
+  };
 }
 
 async function checkProfile(identity: Identity, details: PendingProfileDetails): Promise<void> {
