@@ -1,5 +1,6 @@
 import { assertOnline } from '#lib/multi/utils/http.ts';
 import { loadFirestore } from './backend.ts';
+import type { StoredRecord } from './normalizers.ts';
 
 /*
  * The ordinary ways to write a record. Without a network they fail at once: the database would keep the write in
@@ -23,6 +24,28 @@ export async function updateRecord(collectionName: string, id: string, changes: 
   assertOnline();
   const { db, doc, serverTimestamp, updateDoc } = firestore;
   await updateDoc(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+}
+
+/**
+ * The same, but only while the stored record passes the check; answers whether it was written. Nobody's change in between
+ * gets lost, and live lists show the change when the server has taken it, not before.
+ */
+export async function updateRecordIf(
+  collectionName: string,
+  id: string,
+  isAsExpected: (stored: StoredRecord | undefined) => boolean,
+  changes: object
+): Promise<boolean> {
+  const firestore = await loadFirestore();
+  if (!firestore) return true;
+  assertOnline();
+  const { db, doc, runTransaction, serverTimestamp } = firestore;
+  const reference = doc(db, collectionName, id);
+  return runTransaction(db, async (transaction) => {
+    if (!isAsExpected((await transaction.get(reference)).data())) return false;
+    transaction.update(reference, { ...changes, updatedAt: serverTimestamp() });
+    return true;
+  });
 }
 
 /** The database takes only so many server times in one batch. */
