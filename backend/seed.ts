@@ -10,6 +10,7 @@ import {
 } from '#stores/defaults.ts';
 import type { Profile, ProfileLink, Routine, VitalReading } from '#stores/types.ts';
 import { isPassword } from './auth/passwords.ts';
+import { pastOccurrences } from './care/history.ts';
 import type { Context } from './context.ts';
 import type { DocumentWrite, Fields } from './firestore/documents.ts';
 
@@ -130,14 +131,23 @@ const med = (name: string, dose: string) => ({ id: randomUUID(), name, type: 'ta
 /** The day of the visit, which stands for itself in every time zone. */
 const dateOf = (time: Date) => time.toISOString().slice(0, 10);
 
+/** Margaret's day lies around the first look at it: at any hour something is behind her and something ahead. */
+function timeNear(now: Date, time: string): string {
+  const hour = now.getHours() + now.getMinutes() / 60;
+  const shift = Math.floor(Math.min(0, hour - 9.75)) + Math.ceil(Math.max(0, hour - 19.75));
+  const [hours, minutes] = time.split(':');
+  return `${String((Number(hours) + shift + 24) % 24).padStart(2, '0')}:${minutes}`;
+}
+
 /** Margaret's reminders in the order of her list. */
 function routinesOf(now: Date): Partial<NewRoutine>[] {
   const visit = dateOf(new Date(now.getTime() + 9 * day));
+  const at = (time: string) => timeNear(now, time);
   return [
     {
       routineTypeCode: 'medication',
       title: 'Ramipril, Vitamin D',
-      time: '08:00',
+      time: at('08:00'),
       meds: [med('Ramipril', '5 mg'), med('Vitamin D', '')],
       timesPerDay: 1
     },
@@ -145,7 +155,7 @@ function routinesOf(now: Date): Partial<NewRoutine>[] {
       routineTypeCode: 'health-measurement',
       title: 'Blood Pressure & Pulse',
       details: 'Remember: relax 5 min before measuring!',
-      time: '09:00',
+      time: at('09:00'),
       measurementType: 'blood-pressure-pulse',
       alertThresholdEnabled: true,
       alertThresholdLow: 95,
@@ -155,14 +165,14 @@ function routinesOf(now: Date): Partial<NewRoutine>[] {
       routineTypeCode: 'daily-habit',
       title: 'Hydration',
       details: 'Drink a glass of water 💧',
-      time: '15:00',
+      time: at('15:00'),
       habitCategory: 'hydration',
       habitCustomName: ''
     },
     {
       routineTypeCode: 'scheduled-routine',
       title: 'Water the plants',
-      time: '17:00',
+      time: at('17:00'),
       frequencyType: 'select-days',
       selectedDays: ['monday', 'thursday'],
       customMeasurement: ''
@@ -170,7 +180,7 @@ function routinesOf(now: Date): Partial<NewRoutine>[] {
     {
       routineTypeCode: 'medication',
       title: 'Atorvastatin',
-      time: '20:00',
+      time: at('20:00'),
       meds: [med('Atorvastatin', '20 mg')],
       timesPerDay: 1
     },
@@ -223,6 +233,28 @@ function newRoutine(seniorProfileId: string, now: Date, sortOrderValue: number, 
     vitals: [],
     ...own
   };
+}
+
+/** What Margaret did not take or do, by the days ago and the place in her list. */
+const lapses: Record<string, 'skipped' | 'missed'> = {
+  '0 1': 'missed',
+  '1 4': 'missed',
+  '3 2': 'skipped',
+  '4 0': 'missed'
+};
+
+/** The routines with the week behind them; what is to come follows by itself. */
+function lifeOf(senior: Profile, now: Date, newId: () => string): DocumentWrite[] {
+  const begin = new Date(now.getTime() - 7 * day);
+  return routinesOf(now).flatMap((own, index) => {
+    const id = newId();
+    const routine = newRoutine(senior.id, begin, index, own);
+    const outcomeOf = (daysAgo: number) => lapses[`${daysAgo} ${index}`] ?? 'taken';
+    return [
+      { set: `routines/${id}`, data: routine },
+      ...pastOccurrences(id, routine, { senior, begin, now }, outcomeOf)
+    ];
+  });
 }
 
 const bloodPressures = [
@@ -279,7 +311,7 @@ async function createPeople({ accounts, documents, clock }: Context): Promise<De
   documents.commit([
     ...created.map(({ profile }) => ({ set: `profiles/${profile.id}`, data: profile })),
     { set: `profileLinks/${senior.id}_${caregiver.id}`, data: newLink(senior.id, caregiver.id, now) },
-    ...routinesOf(now).map((own, index) => add('routines', newRoutine(senior.id, now, index, own))),
+    ...lifeOf(senior, now, () => documents.newId()),
     ...bloodPressures.map((_, index) => add('vitalReadings', newReading(senior.id, now, index + 1)))
   ]);
   return created.map(({ account }) => account);
