@@ -56,7 +56,9 @@ type Contexts = { open(device?: DeviceKind): Promise<BrowserContext>; all: Set<B
 
 const harmless = [
   /favicon\.ico/, // Browsers ask for it by themselves.
-  /google\.com\/images\/cleardot\.gif/ // The database's way to find out whether the network is there.
+  /google\.com\/images\/cleardot\.gif/, // The database's way to find out whether the network is there.
+  // The backend changed a record between reading and writing it; the database tries again. A real failure is reported.
+  /400 \(Bad Request\) .*documents:commit/
 ];
 
 const screens: Record<DeviceKind, { width: number; height: number }> = {

@@ -337,10 +337,12 @@ it('carries notes both ways, and their answers back', async () => {
   await pass(3);
   expect(await get(path)).toMatchObject({ status: 'timeout' });
 
+  await set(`profileLinks/${ida.uid}_ben`, newLink(ida.uid, 'ben', await now()));
   // Nobody is signed in on any device of his: he finds the request when he comes back.
   const request = { ...note, direction: 'senior-to-caregiver', profileLinkId: linkId, isEmergency: true };
   expect(await ida.call('triggerNoteAlert', request)).toEqual({ result: { deviceCount: 0 } });
   expect(await get(`profileLinks/${linkId}`)).toMatchObject({ hasPendingContactRequest: true });
+  expect(await pushes('note-simple')).toMatchObject([{ to: 'token-laptop', data: { caregiverName: 'Ida' } }]);
   await update(`profiles/${carl.uid}`, { fcmTokens: { laptop: { token: 'token-carl' } } });
   expect(await ida.call('triggerNoteAlert', request)).toEqual({ result: { deviceCount: 1 } });
   const [, , toCarl] = await pushes('note');

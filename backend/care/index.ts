@@ -2,9 +2,10 @@
 // the caregivers. All it knows lies in the records, so that it can be stopped at any moment and goes on where it was.
 import { isDeepStrictEqual } from 'node:util';
 import type { Context } from '../context.ts';
-import type { DocumentChange, Fields } from '../firestore/documents.ts';
+import type { DocumentChange } from '../firestore/documents.ts';
 import { createAnswers } from './answers.ts';
 import { createBook, pathOf } from './book.ts';
+import { createDeviceCare } from './devices.ts';
 import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
 import { createPeople } from './people.ts';
@@ -21,20 +22,19 @@ function changedFields({ before = {}, after = {} }: DocumentChange): string[] {
   return [...names].filter((name) => !isDeepStrictEqual(before[name], after[name]));
 }
 
-const listOf = (value: unknown) => (Array.isArray(value) ? (value as string[]) : []);
-
 /** Whether a person meant to change the routine. Filled-in defaults and a new place in the list are no change. */
 function isRoutineChange(change: DocumentChange): boolean {
-  if (!change.before) return true;
   const changed = changedFields(change);
   const isMove = changed.every((name) => ['updatedAt', 'updatedBy', 'sortOrderValue'].includes(name));
   return changed.includes('updatedAt') && !(isMove && changed.includes('sortOrderValue'));
 }
 
+const occurrencesIn = ({ before, after }: DocumentChange) => [before, after] as unknown as [Occurrence?, Occurrence?];
+
 /** Whether a person touched the occurrence in a way that something follows from. */
-function isAnswer({ before, after }: DocumentChange, now: Date): boolean {
-  if (!before || !after) return false;
-  const [old, fresh] = [before, after] as unknown as [Occurrence, Occurrence];
+function isAnswer(change: DocumentChange, now: Date): boolean {
+  const [old, fresh] = occurrencesIn(change);
+  if (!old || !fresh) return false;
   if (!isOver(old)) return isWaiting(fresh) && fresh.care?.nextStepAt !== null;
   // Taken back by hand: what is still to come rings after all.
   const isReopened = !openStatuses.includes(old.status) && fresh.status === 'upcoming' && !fresh.isDeleted;
@@ -42,7 +42,7 @@ function isAnswer({ before, after }: DocumentChange, now: Date): boolean {
 }
 
 export function startCare(context: Context) {
-  const { documents, clock, faults, functions, push } = context;
+  const { documents, clock, faults, functions } = context;
   const people = createPeople(context);
   const book = createBook(context, people);
   const routines = createRoutines(context, people, book);
@@ -60,56 +60,14 @@ export function startCare(context: Context) {
   const routinesOf = (seniorId: string) =>
     documents.query('routines', { where: [['seniorProfileId', '==', seniorId]] }).map(({ id }) => id);
 
-  function countDevices(seniorId: string) {
-    const totalDevices = people.linkedDevicesOf(seniorId).length;
-    const profile = people.personOf(seniorId);
-    if (profile && (profile.totalDevices ?? 0) !== totalDevices) {
-      documents.commit([{ update: `profiles/${seniorId}`, data: { totalDevices } }]);
-    }
-  }
-
-  function identify(deviceId: string, device: Fields) {
-    const { fcmToken, deviceModel, deviceName, linkedSeniors } = device as {
-      fcmToken?: string;
-      deviceModel?: string;
-      deviceName?: string;
-      linkedSeniors?: Record<string, { deviceName?: string; devicePriority?: string }>;
-    };
-    const [entry] = Object.values(linkedSeniors ?? {});
-    if (!fcmToken) return;
-    push.send(fcmToken, {
-      data: {
-        type: 'identify-device',
-        deviceModel: deviceModel || deviceId,
-        deviceName: entry?.deviceName || deviceName || deviceModel || '',
-        devicePriority: entry?.devicePriority ?? 'primary'
-      }
-    });
-  }
-
   /** What follows from a change of a record, by its collection; undefined when nothing does. */
   const reactions: Record<string, (change: DocumentChange) => (() => void) | undefined> = {
-    routines: (change) => (isRoutineChange(change) ? () => routines.renew(change.id, now()) : undefined),
-    routineSchedules: (change) => (isAnswer(change, now()) ? () => settle(change.id, now()) : undefined),
-    devices(change) {
-      const { id, before, after = {} } = change;
-      const [old, fresh] = [listOf(before?.linkedSeniorProfileIds), listOf(after.linkedSeniorProfileIds)];
-      const isAsked = after.identifyRequest && !isDeepStrictEqual(before?.identifyRequest, after.identifyRequest);
-      const seniors = [...new Set([...old, ...fresh])];
-      const moved = seniors.filter((seniorId) => old.includes(seniorId) !== fresh.includes(seniorId));
-      const entryOf = (device: Fields | undefined, seniorId: string) =>
-        (device?.linkedSeniors as Fields | undefined)?.[seniorId];
-      const changed = seniors.filter(
-        (seniorId) =>
-          moved.includes(seniorId) || !isDeepStrictEqual(entryOf(before, seniorId), entryOf(after, seniorId))
-      );
-      if (!isAsked && !changed.length) return undefined;
-      return () => {
-        if (isAsked) identify(id, after);
-        moved.forEach(countDevices);
-        for (const seniorId of changed) book.refreshDevices(seniorId, now());
-      };
+    routines(change) {
+      if (!change.before) return () => routines.begin(change.id, now());
+      return isRoutineChange(change) ? () => routines.renew(change.id, now()) : undefined;
     },
+    routineSchedules: (change) => (isAnswer(change, now()) ? () => settle(change.id, now()) : undefined),
+    devices: createDeviceCare(context, people, book),
     profiles({ id, before, after }) {
       if (!before || !after) return undefined;
       if (!before.isDeleted !== !after.isDeleted) {
@@ -140,12 +98,10 @@ export function startCare(context: Context) {
   documents.onCommit((changes) => {
     const steps = changes.flatMap((change) => reactions[change.collection]?.(change) ?? []);
     if (steps.length) void react(steps);
-    for (const { collection, id, before, after } of changes) {
-      if (collection !== 'routineSchedules' || !after) continue;
-      const next = (after as unknown as Occurrence).care?.nextStepAt;
-      if (next && next.getTime() !== (before as Occurrence | undefined)?.care?.nextStepAt?.getTime()) {
-        wakeUps.add(id, next);
-      }
+    for (const change of changes) {
+      if (change.collection !== 'routineSchedules') continue;
+      const [old, next] = occurrencesIn(change).map((occurrence) => occurrence?.care?.nextStepAt);
+      if (next && next.getTime() !== old?.getTime()) wakeUps.add(change.id, next);
     }
   });
 

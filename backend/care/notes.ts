@@ -42,6 +42,16 @@ export function createNotes(context: Context, people: People, settle: Settle) {
     };
   }
 
+  /** In an emergency all caregivers hear of it, not only the one whom the alarm goes to. */
+  function callOthers({ seniorProfileId, caregiverProfileId }: Required<Link>, noteText: string) {
+    const caregiverName = people.personOf(seniorProfileId)?.nickname ?? '';
+    for (const other of people.caregiversOf(seniorProfileId, 'emergency')) {
+      if (other.caregiverProfileId === caregiverProfileId) continue;
+      const sender = { caregiverTitle: other.seniorTitle ?? '', caregiverName };
+      people.tell(other.caregiverProfileId!, { data: { type: 'note-simple', ...sender, noteText } });
+    }
+  }
+
   return {
     triggerNoteAlert(data: Record<string, unknown>, user: User) {
       const noteText = typeof data.noteText === 'string' ? data.noteText.trim() : '';
@@ -64,6 +74,8 @@ export function createNotes(context: Context, people: People, settle: Settle) {
         ...sender
       });
       settle(noteId, now, note);
+
+      if (isFromSenior && data.isEmergency === true) callOthers(link as Required<Link>, noteText);
 
       const direction = isFromSenior ? 'senior-to-caregiver' : 'caregiver-to-senior';
       const event = noteEvent(seniorId, direction, 'sent', {

@@ -13,7 +13,7 @@ import { type DeviceDetail, parseDuration, type Stored } from './records.ts';
 
 export type Person = Partial<Stored<Profile>>;
 export type Link = Partial<Stored<ProfileLink>>;
-type Device = Partial<Omit<DeviceRecord, 'linkedSeniors'>> & {
+export type Device = Partial<Omit<DeviceRecord, 'linkedSeniors'>> & {
   linkedSeniors?: Record<string, Partial<LinkedSeniorEntry>>;
 };
 
@@ -28,7 +28,7 @@ export type RingingDevice = {
   detail: Pick<DeviceDetail, 'deviceName' | 'deviceType' | 'devicePriority' | 'soundNotifications'>;
 };
 
-export type Concern = 'missed' | 'check-in' | 'reading';
+export type Concern = 'missed' | 'check-in' | 'reading' | 'emergency';
 
 const levels: Record<string, Concern[]> = {
   'full-account-manager': ['missed', 'check-in', 'reading'],
@@ -37,7 +37,7 @@ const levels: Record<string, Concern[]> = {
   'emergency-contact': ['check-in', 'reading']
 } satisfies Partial<Record<AccessLevelCode, Concern[]>>;
 
-const permissions: Record<Concern, keyof CustomPermissions> = {
+const permissions: Record<Exclude<Concern, 'emergency'>, keyof CustomPermissions> = {
   missed: 'receiveMissedDoseAlerts',
   'check-in': 'receiveMissedDoseAlerts',
   reading: 'monitorHealthReadings'
@@ -47,6 +47,7 @@ export const isLinkOpen = (link: Link | undefined): link is Link =>
   !!link && !link.isDeleted && !link.isDisabledBySenior && !link.isDisabledByCaregiver;
 
 function hears({ accessLevelCode = '', customPermissions }: Link, concern: Concern): boolean {
+  if (concern === 'emergency') return true;
   if (accessLevelCode === 'custom') return customPermissions?.[permissions[concern]] === true;
   return levels[accessLevelCode]?.includes(concern) ?? false;
 }

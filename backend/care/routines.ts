@@ -75,36 +75,37 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     if (writes.length) documents.commit(writes);
   }
 
+  /** The first occurrence of a routine that has none to come. */
+  function begin(id: string, now: Date): void {
+    if (book.find('routineId', id, ['upcoming']).some(({ data }) => !data.isTestMode)) return;
+    const writes = createNext(id, now, now);
+    if (writes.length) documents.commit(writes);
+  }
+
+  /** All reminders of an appointment are made with it: they don't follow from each other. */
+  const isAppointment = (id: string) => documents.get(`routines/${id}`)?.routineTypeCode === 'doctor-appointment';
+
   return {
+    begin,
     renew,
 
     /** What follows when an occurrence ceases to be the next one. */
     replaceNext(id: string, { routineId, scheduledTime, isTestMode }: Occurrence, now: Date): DocumentWrite[] {
-      if (!routineId || isTestMode) return [];
-      // All reminders of an appointment are there from the beginning.
-      if (documents.get(`routines/${routineId}`)?.routineTypeCode === 'doctor-appointment') return [];
+      if (!routineId || isTestMode || isAppointment(routineId)) return [];
       const others = book.find('routineId', routineId, ['upcoming']).filter((other) => other.id !== id);
       return others.some(isNext) ? [] : createNext(routineId, scheduledTime > now ? scheduledTime : now, now);
     },
 
-    /** At a start: renews a routine whose last change nothing followed from. */
+    /** At a start: catches up with a change of the routine that nothing followed from yet. */
     check(id: string, now: Date): void {
       const routine = runningRoutine(id);
-      const upcoming = book.find('routineId', id, ['upcoming']).filter(isNext);
       const isPlanned = ({ data }: Found<Occurrence>) => {
         const justBefore = new Date(timeOf(data) - 1);
         return !!routine && momentsAfter(routine, justBefore).some((moment) => timeOf(moment) === timeOf(data));
       };
-      const isMissing = !upcoming.length && !!routine;
-      const isAppointment = routine?.routineTypeCode === 'doctor-appointment';
-      if (!upcoming.every(isPlanned)) renew(id, now);
-      else if (
-        isMissing &&
-        !(isAppointment && documents.query('routineSchedules', { where: [['routineId', '==', id]] }).length)
-      ) {
-        const writes = createNext(id, now, now);
-        if (writes.length) documents.commit(writes);
-      }
+      const isNew = () => !documents.query('routineSchedules', { where: [['routineId', '==', id]], limit: 1 }).length;
+      if (!book.find('routineId', id, ['upcoming']).filter(isNext).every(isPlanned)) renew(id, now);
+      else if (!isAppointment(id) || isNew()) begin(id, now);
     }
   };
 }
