@@ -1,4 +1,5 @@
 /** Every route is a static page of its own: the same empty shell, drawn in the browser. */
 export const ssr = false;
-export const prerender = true;
+/** A route with a part that varies names its pages with `entries`; else it is answered by the page for all others. */
+export const prerender = 'auto';
 export const trailingSlash = 'always';
