@@ -1,4 +1,5 @@
 // Whom care reaches: the devices that ring for a senior, and the caregivers who hear of what happened.
+import { defaultReminderPreferences } from '#stores/defaults.ts';
 import type {
   AccessLevelCode,
   CustomPermissions,
@@ -65,12 +66,12 @@ export function createPeople({ documents, push }: Pick<Context, 'documents' | 'p
     const entry = device.linkedSeniors?.[personId] ?? {};
     if (entry.isActive === false) return undefined;
     const { devicePriority = 'primary', audioDelay = '0s', soundNotifications = true } = entry;
-    const displayDelays = personOf(personId)?.reminderPreferences?.alertDisplayDelay;
+    const { alertDisplayDelay } = { ...defaultReminderPreferences, ...personOf(personId)?.reminderPreferences };
     return {
       id,
       token: device.fcmToken ?? token,
       isSilentMonitor: entry.isSilentMonitor ?? false,
-      displayDelay: parseDuration(displayDelays?.[devicePriority]) ?? 0,
+      displayDelay: parseDuration(alertDisplayDelay[devicePriority]) ?? 0,
       soundDelay: parseDuration(audioDelay) ?? 0,
       detail: {
         deviceName: entry.deviceName || device.deviceName || device.deviceModel || '',
