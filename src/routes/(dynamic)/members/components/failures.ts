@@ -1,18 +1,6 @@
-import { openDialog } from '#components/dialogs/globalDialog.svelte.ts';
-import { ClientError } from '#lib/multi/utils/clientError.ts';
-import { escapeMarkup } from '#ui/formattedText.ts';
+import type { Explanation, Failures } from '#components/forms/failures.ts';
 
-/** What the error dialog says about a failure, and the message that a field gets with it. */
-interface Explanation {
-  title: string;
-  /** Without one, the failure's own message; `fallback` when it has none. */
-  description?: string;
-  fallback?: string;
-  problem?: [field: string, message: string];
-}
-
-/** By the codes of the identity service; `other` stands for the rest. */
-export type Failures = Record<string, Explanation> & { other: Explanation };
+/* What the member forms say when the identity service or the API refuses. */
 
 const network: Explanation = {
   title: 'Network Error',
@@ -141,17 +129,3 @@ export const recoveryCheckFailures: Failures = {
 export const newPasswordFailures: Failures = {
   other: { title: 'Update Failed', fallback: 'An unexpected error occurred while updating your password.' }
 };
-
-/** Opens the error dialog; the same explanation may belong under a field, too. */
-export function showFailure(error: unknown, failures: Failures): void {
-  const { title, description } = explainFailure(error, failures);
-  openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description: escapeMarkup(description) });
-}
-
-/** `error` is what an operation threw, reported already or not. */
-export function explainFailure(error: unknown, failures: Failures): Explanation & { description: string } {
-  const original = error instanceof ClientError ? error.originalError : error;
-  const { code, message } = (original ?? {}) as { code?: string; message?: string };
-  const found = (code && Object.hasOwn(failures, code) && failures[code]) || failures.other;
-  return { ...found, description: found.description || message || found.fallback || '' };
-}

@@ -16,8 +16,8 @@ interface Step {
 }
 
 /**
- * What all member forms do alike: one request at a time, a message under each wrong field, a dialog for whatever else
- * fails. `screen` is the form's name in reports; nothing that was typed ever goes into one.
+ * What forms do alike that prove who somebody is: one request at a time, a message under each wrong field, a dialog for
+ * whatever else fails. `filePath` is the form's name in reports; nothing that was typed ever goes into one.
  */
 export class FormState {
   problems = $state<Problems>({});
@@ -25,8 +25,8 @@ export class FormState {
   element: HTMLFormElement | undefined;
   readonly #report: ReturnType<typeof errorReporter>;
 
-  constructor(screen: string) {
-    this.#report = errorReporter(`components/misc/${screen}`);
+  constructor(filePath: string) {
+    this.#report = errorReporter(filePath);
   }
 
   async run(name: StepName, { problems = {}, failures, act }: Step): Promise<void> {
@@ -40,12 +40,13 @@ export class FormState {
       await act();
     } catch (error) {
       this.#report(error, name, commands[name]);
-      const { problem } = explainFailure(error, failures);
+      const explanation = explainFailure(error, failures);
+      const { problem } = explanation;
       if (problem) this.problems = { [problem[0]]: problem[1] };
       this.running = undefined;
       // The dialog gives the focus back to where it was.
       await this.#focusProblem(pressed);
-      showFailure(error, failures);
+      showFailure(explanation);
     } finally {
       this.running = undefined;
     }

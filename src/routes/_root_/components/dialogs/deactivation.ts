@@ -1,0 +1,48 @@
+import { deactivateAccount } from '#stores/auth.ts';
+import { findErrorCode } from '../forms/failures.ts';
+import { openDialog } from './globalDialog.svelte.ts';
+
+/** The proof was wrong: another try is worth it. */
+const wrongProofs: Record<string, string> = {
+  'auth/wrong-password': 'Incorrect password. Please try again.',
+  'auth/invalid-credential': 'Incorrect password. Please try again.',
+  'auth/invalid-verification-code': 'Incorrect OTP code. Please try again.',
+  'auth/code-expired': 'The OTP has expired. Please request a new one.'
+};
+
+const otherFailures: Record<string, string> = {
+  'auth/too-many-requests': 'Too many failed attempts. Please try again later.',
+  'auth/requires-recent-login': 'Session expired. Please log out, log back in, and try again.',
+  'auth/network-request-failed': 'Network error. Please check your connection and try again.',
+  'auth/user-disabled': 'This account has been disabled.'
+};
+
+export function openFailure(title: string, error: unknown): void {
+  const code = findErrorCode(error);
+  const description =
+    wrongProofs[code] ?? otherFailures[code] ?? 'An unexpected error occurred. Please try again later.';
+  openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description });
+}
+
+/**
+ * Closes the account and says so. With `onWrongProof` a wrong password or code is told to it instead of the error
+ * dialog.
+ */
+export async function deleteAccount(
+  proof: Parameters<typeof deactivateAccount>[0],
+  onWrongProof?: (message: string) => void
+): Promise<void> {
+  try {
+    await deactivateAccount(proof);
+  } catch (error) {
+    const wrongProof = wrongProofs[findErrorCode(error)];
+    if (wrongProof && onWrongProof) onWrongProof(wrongProof);
+    else openFailure('Deletion Failed', error);
+    return;
+  }
+  openDialog('controlDialogSuccess', {
+    icon: 'tovira-icon-shield-check',
+    title: 'Account Deleted',
+    description: 'Your account has been successfully deleted.'
+  });
+}
