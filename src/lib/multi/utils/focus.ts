@@ -97,12 +97,19 @@ function requestFocus(
     let retries = 0;
     const lock = (duration: number) => (focusLock = { id, lockUntil: Date.now() + duration });
 
-    /** A dialog's own autofocus and the like: the target takes the focus back. */
+    let isInsisting = false;
+
+    /**
+     * A dialog's own autofocus and the like: the target takes the focus back. If that is answered at once, the target
+     * lies under an open dialog, which is right to keep the focus.
+     */
     function guard(event: FocusEvent): void {
-      if (Date.now() >= focusLock.lockUntil || isTarget(event.target, target)) return;
+      if (Date.now() >= focusLock.lockUntil || isInsisting || isTarget(event.target, target)) return;
       event.stopImmediatePropagation();
+      isInsisting = true;
       (event.target as HTMLElement).blur();
       target.focus();
+      isInsisting = false;
       lock(100);
     }
 
