@@ -1,6 +1,6 @@
 import type { QueuedDialog } from '#lib/multi/stores/dialog.ts';
 import type { ButtonColor } from './button.ts';
-import type { DialogProps } from './Dialog.svelte';
+import type { DialogProps } from './dialog.ts';
 
 /** What the options of every kind may hold. */
 export interface DialogWords {
