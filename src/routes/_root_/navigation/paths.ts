@@ -1,3 +1,4 @@
+import { builtKinds } from '#routines/builtKinds.ts';
 import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
 
 /** Every address of the app is built here. A query is added with `withQuery`. */
@@ -63,7 +64,8 @@ export function withQuery(path: string, query: Record<string, string | null | un
 
 const builtPages = __PAGE_FILES__.map((file) => {
   const route = file.replace(/^src\/routes|\+page\.svelte$/g, '').replace(/\/\([^)]+\)/g, '');
-  return new RegExp(`^${route.replace(/\[[^\]]+\]/g, '[^/]+')}$`);
+  const pattern = route.replace('[kind=routineKind]', `(${builtKinds.join('|')})`).replace(/\[[^\]]+\]/g, '[^/]+');
+  return new RegExp(`^${pattern}$`);
 });
 
 /** Whether there is a page at an address; entries, rows and buttons that would lead nowhere are not drawn. */

@@ -3,10 +3,7 @@ import type { RoutineTypeCode } from '#stores/types.ts';
 interface RoutineKind {
   code: RoutineTypeCode;
   iconClass: string;
-  /** Where new routines are offered. */
   title: string;
-  /** Above the kind's own pages. */
-  pageTitle: string;
   /** May hold marks. */
   description: string;
   badge?: string;
@@ -18,7 +15,6 @@ export const routineKinds: RoutineKind[] = [
     code: 'scheduled-routine',
     iconClass: 'tovira-icon-scheduled-routine',
     title: 'Scheduled Routine',
-    pageTitle: 'Scheduled Routine',
     description: 'A group of actions together, like your morning pills and blood pressure check.',
     badge: 'Simplest Option'
   },
@@ -26,28 +22,24 @@ export const routineKinds: RoutineKind[] = [
     code: 'medication',
     iconClass: 'tovira-icon-medication',
     title: 'Medication',
-    pageTitle: 'Medication',
     description: 'Set a reminder for a single pill, vitamin, or syrup.'
   },
   {
     code: 'health-measurement',
     iconClass: 'tovira-icon-health-measurement',
     title: 'Health Measurement',
-    pageTitle: 'Health Measurement',
     description: 'Log a specific reading, such as blood sugar or weight.'
   },
   {
     code: 'daily-habit',
     iconClass: 'tovira-icon-daily-habit',
     title: 'Daily habit',
-    pageTitle: 'Daily Habit',
     description: 'Custom reminders for hydration, movement, or any daily goal.'
   },
   {
     code: 'safety-check-in',
     iconClass: 'tovira-icon-safety-check-in',
     title: 'Safety check-in',
-    pageTitle: 'Safety Check-in',
     description:
       'An automated "Are you okay?" message. <b>If there is no response, your caregiver receives an alert.</b>'
   },
@@ -55,7 +47,6 @@ export const routineKinds: RoutineKind[] = [
     code: 'doctor-appointment',
     iconClass: 'tovira-icon-doctor-appointment',
     title: 'Doctor Appointment',
-    pageTitle: 'Doctor Appointment',
     description: 'Keep track of your upcoming visits to the doctor or clinic.'
   }
 ];

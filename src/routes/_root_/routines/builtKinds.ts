@@ -1,0 +1,5 @@
+import type { RoutineTypeCode } from '#stores/types.ts';
+
+/** The kinds that have a form. Their pages share one route, and every page of the app loads this list. */
+export const builtKinds = ['medication', 'daily-habit'] as const satisfies RoutineTypeCode[];
+export type BuiltKind = (typeof builtKinds)[number];
