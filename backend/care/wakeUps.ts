@@ -37,7 +37,7 @@ class Queue {
 /** A machine that slept, or a busy one, is late; what happens then happens now and not in the past. */
 const onTime = 60_000;
 /** Answers of people get their turn between the alarms of a busy minute. */
-const slice = 20;
+const slice = 40;
 
 /** `run` may be called for a time that no longer holds; it knows better. */
 export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void) {
