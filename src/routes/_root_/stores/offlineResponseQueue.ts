@@ -1,14 +1,15 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { writeAnswer } from './alertResponses.ts';
 import { loadFirestore } from './backend.ts';
 import { activeSeniorProfileId, offlineResponseQueue, profile } from './declarations.ts';
 import { fetchList } from './listen.ts';
 import { onReconnect } from './network.ts';
-import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from './types.ts';
+import type { OfflineResponse, RoutineSchedule } from './types.ts';
 
 /*
  * Answers to alerts that could not be written when they were given. They wait on the device and are written later under
- * the rule that holds for every answer: the first one counts, and a finished occurrence never changes.
+ * the rule that holds for every answer.
  */
 
 const source = '[_root_/stores/offlineResponseQueue]';
@@ -19,8 +20,6 @@ const maxAge = timeUnits.WEEK;
 const clockTolerance = timeUnits.MINUTE;
 /** A tablet on the kitchen table stays visible and online for days, so time is a trigger, too. */
 const retryInterval = 5 * timeUnits.MINUTE;
-
-const finishedStatuses: ScheduleStatus[] = ['executed', 'timeout', 'failed', 'cancelled'];
 
 /** Whether an answer is one that waits already: a double press, or the same alert answered on two screens. */
 export function isSameAnswer(waiting: OfflineResponse, answer: OfflineResponse): boolean {
@@ -63,41 +62,8 @@ export async function findScheduleForQueuedResponse(
 
 /** Writes an answer, unless the occurrence is finished or another device was faster. */
 export async function applyQueuedResponse(scheduleId: string, response: OfflineResponse): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  const { db, doc, runTransaction, serverTimestamp } = firestore;
-  await runTransaction(db, async (transaction) => {
-    const reference = doc(db, 'routineSchedules', scheduleId);
-    const schedule = (await transaction.get(reference)).data() as RoutineSchedule | undefined;
-    if (!schedule || schedule.isDeleted) throw new Error('SCHEDULE_NOT_FOUND');
-    const { status = 'upcoming', userAction = 'none' } = schedule;
-    if (finishedStatuses.includes(status)) {
-      console.log(source, `Transaction rejected — status already terminal (${status}) schedule=${scheduleId}`);
-      return;
-    }
-    const isSnooze = response.status === 'snoozed';
-    if (!isSnooze && userAction !== 'none') {
-      const reason = `another device already responded (userAction=${userAction})`;
-      console.log(source, `Transaction rejected — ${reason} schedule=${scheduleId}`);
-      return;
-    }
-    const now = serverTimestamp();
-    const answers = {
-      snoozed: { status: 'snoozed' },
-      timeout: { status: 'timeout', resolvedAt: now },
-      // The backend finishes an answered occurrence.
-      given: { userAction: response.userAction, userLastActionAt: now }
-    };
-    const device = `deviceDetails.${response.deviceId}`;
-    transaction.update(reference, {
-      ...answers[response.status ?? 'given'],
-      updatedAt: now,
-      ...(response.deviceId && {
-        [`${device}.response`]: isSnooze ? 'dismissed' : 'acknowledged',
-        [`${device}.respondedAt`]: now
-      })
-    });
-  });
+  const { result } = await writeAnswer(scheduleId, response);
+  if (result === 'missing') throw new Error('SCHEDULE_NOT_FOUND');
 }
 
 /** Whether an answer has reached its occurrence or has none any more; in both cases it leaves the queue. */

@@ -10,6 +10,7 @@ export {
   deleteField,
   doc,
   documentId,
+  FieldPath,
   getDocFromServer,
   getDocsFromServer,
   increment,
