@@ -1,4 +1,4 @@
-import { get, writable } from 'svelte/store';
+import { derived, get, writable } from 'svelte/store';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { activeSeniorProfileId, currentDeviceId, linkedDevices, profile, profileLinks } from './declarations.ts';
 
@@ -18,13 +18,20 @@ export interface AlertQueueEntry {
 }
 
 const maxQueuedAlerts = 30;
-const registeredProfileKey = 'fcm.registeredProfileId';
+/** Whose profile holds this device's push token. */
+export const registeredProfileKey = 'fcm.registeredProfileId';
 
 /** The alerts that wait for the alert overlay; it shows the first one. */
 export const alertQueue = writable<AlertQueueEntry[]>([]);
 
 /** The push token that this device last wrote to its record. */
 export const deviceFcmToken = persistedSyncStore<string | null>('stores.fcmToken.token', null);
+
+/** Whose alarms ring on this device: the managed senior's, else the signed-in person's. */
+export const alertSubject = derived(
+  [activeSeniorProfileId, profile],
+  ([managedId, own]) => managedId ?? own?.id ?? null
+);
 
 const sortKey = ({ scheduleId, data }: AlertQueueEntry) => data.routineId || scheduleId;
 
@@ -53,7 +60,7 @@ export function clearAlertQueue(): void {
 
 /** Whether this device only watches over the current senior and never rings. */
 export function isSilentMonitorDevice(): boolean {
-  const seniorId = get(activeSeniorProfileId) ?? get(profile)?.id;
+  const seniorId = get(alertSubject);
   const device = get(linkedDevices).find(({ deviceId }) => deviceId === get(currentDeviceId));
   return Boolean(seniorId && device?.linkedSeniors?.[seniorId]?.isSilentMonitor);
 }
