@@ -11,11 +11,15 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
 import { initAnalytics } from '#stores/analytics.ts';
 import { isLoggedIn } from '#stores/declarations.ts';
+import { registerFcmToken } from '#stores/fcm.ts';
+import { handIn } from '#stores/handedIn.ts';
 import { initializeStores } from '#stores/index.ts';
 import { startOfflineQueueSync } from '#stores/offlineResponseQueue.ts';
 import { registerDeviceViaCloudFunction } from '#stores/tvLink.ts';
 
 const clientError = errorReporter('(dynamic)/+layout');
+
+handIn({ registerFcmToken });
 
 /** A step that gets no answer must not keep the page from its user any longer. */
 const longestLoader = 5 * timeUnits.SECOND;
@@ -48,6 +52,7 @@ export function startUp(onReady: () => void): () => void {
     if (isStopped) return;
     void registerDeviceViaCloudFunction();
     void initAnalytics();
+    void registerFcmToken();
     stops.push(startOfflineQueueSync());
     if (isNative) {
       document.addEventListener('visibilitychange', handleVisibility);

@@ -1,0 +1,245 @@
+import { medicationTypes } from '#routines/medications.ts';
+import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
+import { toDate } from '#stores/times.ts';
+import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/types.ts';
+
+/* What the card of a ringing routine says. Kinds of routine differ only in the tables here. */
+
+interface Kind {
+  label: string;
+  /** What the likely answer is called. */
+  answer: string;
+}
+
+const pills = 'I TOOK THEM';
+const kinds: Record<RoutineTypeCode, Kind> = {
+  'scheduled-routine': { label: 'Scheduled routine', answer: pills },
+  medication: { label: 'General medication', answer: pills },
+  'health-measurement': { label: 'Health measurement', answer: pills },
+  'daily-habit': { label: 'Daily habit', answer: pills },
+  'safety-check-in': { label: 'Safety check-in', answer: "I'M OK" },
+  'doctor-appointment': { label: 'Doctor appointment', answer: 'GOT IT' }
+};
+
+interface Vital {
+  prompt: string;
+  unit?: string;
+  iconClass: string;
+}
+
+const otherVital = { prompt: 'Take a health measurement', iconClass: 'icon-clipboard-text-duotone' };
+const vitals: Record<string, Vital> = {
+  'blood-pressure-pulse': {
+    prompt: 'Measure your blood pressure',
+    unit: 'mmHg',
+    iconClass: 'icon-heartbeat-duotone'
+  },
+  'blood-sugar-glucose': { prompt: 'Measure your blood sugar', unit: 'mg/dL', iconClass: 'icon-drop-duotone' },
+  'heart-rate-pulse': { prompt: 'Measure your heart rate', unit: 'bpm', iconClass: 'icon-heart-duotone' },
+  weight: { prompt: 'Measure your weight', iconClass: 'icon-scales-duotone' },
+  'body-temperature': {
+    prompt: 'Measure your body temperature',
+    unit: '°C',
+    iconClass: 'icon-thermometer-simple-duotone'
+  },
+  'oxygen-saturation': { prompt: 'Measure your oxygen saturation', unit: '%', iconClass: 'icon-wind-duotone' },
+  other: otherVital
+};
+
+/** A text with a small picture in front: screens show the icon, the text as such has the emoji. */
+export interface Line {
+  text: string;
+  emoji?: string;
+  iconClass?: string;
+}
+
+type Picture = Pick<Line, 'emoji' | 'iconClass'>;
+
+const habitPictures: Record<string, Picture> = {
+  hydration: { emoji: '💧', iconClass: 'icon-drop-duotone' },
+  'short-walk': { emoji: '🚶', iconClass: 'icon-person-simple-walk-duotone' },
+  'morning-routine': { emoji: '☀️', iconClass: 'icon-sun-duotone' },
+  stretch: { emoji: '🧘', iconClass: 'icon-person-simple-tai-chi-duotone' },
+  meal: { emoji: '🍽️', iconClass: 'icon-fork-knife-duotone' },
+  'rest-sleep': { emoji: '😴', iconClass: 'icon-bed-duotone' },
+  custom: { emoji: '✏️', iconClass: 'icon-pencil-simple-duotone' }
+};
+
+const checkInWindows: Record<string, Picture & { label: string }> = {
+  morning: { emoji: '🌅', iconClass: 'icon-sun-horizon-duotone', label: 'Morning' },
+  afternoon: { emoji: '☀️', iconClass: 'icon-sun-duotone', label: 'Afternoon' },
+  evening: { emoji: '🌙', iconClass: 'icon-moon-stars-duotone', label: 'Evening' },
+  'specific-time': { emoji: '⏰', iconClass: 'icon-alarm-duotone', label: 'Specific time' }
+};
+
+const calendar = { emoji: '📅', iconClass: 'icon-calendar-dots-duotone' };
+
+/** A medicine to take or a reading to measure. */
+export interface Task {
+  iconClass: string;
+  name: string;
+  detail?: string;
+  amount?: string;
+}
+
+export interface AlertCard {
+  title: Line;
+  subtitle: Line;
+  /** "Attempt 2 of 5" of a check-in that nobody answered. */
+  attempt?: string;
+  details: string;
+  isEscalating: boolean;
+  /** About a visit to the doctor. */
+  facts: Line[];
+  notes?: string;
+  tasks: Task[];
+  range?: Line;
+  perDay?: string;
+  answer: string;
+}
+
+const baseSubtitle = (routine: Routine, kind: string) =>
+  [frequencyText('summary', routine), routine.time ? formatTimeOfDay(routine.time) : '', kind].join(' - ');
+
+function describeRange({ measurementType = '', ...routine }: Routine): Line | undefined {
+  const { alertThresholdEnabled, alertThresholdLow: low = null, alertThresholdHigh: high = null } = routine;
+  if (!alertThresholdEnabled || (low === null && high === null)) return;
+  const unit = vitals[measurementType]?.unit ?? '';
+  let text = `Safe range: ${low}–${high}`;
+  if (high === null) text = `Alert below ${low}`;
+  if (low === null) text = `Alert above ${high}`;
+  return { emoji: '🚨', iconClass: 'icon-siren-duotone', text: `${text} ${unit}`.trim() };
+}
+
+function listTasks({ vitals: readings = [], customMeasurement, meds = [] }: Routine): Task[] {
+  return [
+    ...readings.map(({ type }) => {
+      const { prompt, iconClass } = vitals[type] ?? { ...otherVital, prompt: 'Take a measurement' };
+      return { name: prompt, iconClass };
+    }),
+    ...(customMeasurement ? [{ name: customMeasurement, iconClass: otherVital.iconClass }] : []),
+    ...meds.map(({ type, name, dose, amount }) => ({
+      iconClass: (medicationTypes.find(({ value }) => value === type) ?? medicationTypes.at(-1)!).icon,
+      name,
+      detail: dose,
+      amount: amount ? `x${amount} ${type}` : undefined
+    }))
+  ];
+}
+
+function describeCheckIn(
+  { checkInWindow = '', checkInMaxRetries, details }: Routine,
+  { checkInRetryCount: retries = 0 }: RoutineSchedule,
+  subtitle: string
+): Partial<AlertCard> {
+  const window = checkInWindows[checkInWindow];
+  const card = window && { subtitle: { ...window, text: `${window.label} - ${subtitle}` } };
+  if (!retries) return card ?? {};
+  const most = checkInMaxRetries || 5;
+  const attempt = retries + 1;
+  const isEscalating = attempt >= Math.ceil(most / 2);
+  const prefix = attempt >= most ? 'Last check — ' : isEscalating ? "We haven't heard from you. " : '';
+  return {
+    ...card,
+    attempt: `Attempt ${attempt} of ${most}`,
+    details: prefix + (details ?? ''),
+    isEscalating
+  };
+}
+
+function describeVisit(
+  routine: Routine,
+  { appointmentReminderLabel: label = '' }: RoutineSchedule
+): Partial<AlertCard> {
+  const {
+    appointmentDoctor: doctor,
+    appointmentDate: date,
+    appointmentTime: time,
+    appointmentLocation: place
+  } = routine;
+  const isToday = label.includes('Morning of') || label.includes('hr');
+  const isDayBefore = isToday || label.includes('1 day');
+  const facts: (Line | false | undefined)[] = [
+    !!doctor && {
+      emoji: '🩺',
+      iconClass: 'icon-stethoscope-duotone',
+      text: doctor + (routine.appointmentSpecialty ? ` (${routine.appointmentSpecialty})` : '')
+    },
+    !!date && { ...calendar, text: date + (time ? ` at ${time}` : '') },
+    !!place && { emoji: '📍', iconClass: 'icon-map-pin-duotone', text: place },
+    routine.appointmentNeedsTransport &&
+      (isDayBefore || label.includes('2 days')) && {
+        emoji: '🚗',
+        iconClass: 'icon-car-profile-duotone',
+        text: 'Arrange transportation to the appointment'
+      },
+    routine.appointmentFastingRequired &&
+      isDayBefore && {
+        emoji: '🍽️',
+        iconClass: 'icon-fork-knife-duotone',
+        text: 'No eating or drinking before your appointment'
+      },
+    routine.appointmentBringTestResults &&
+      isDayBefore && { emoji: '📋', iconClass: 'icon-clipboard-text-duotone', text: 'Bring your test results' }
+  ];
+  const card = { facts: facts.filter((fact): fact is Line => !!fact) };
+  if (!label) return card;
+  if (!isToday) {
+    return { ...card, title: { ...calendar, text: 'Doctor Appointment Reminder' }, subtitle: { text: label } };
+  }
+  const hour = time ? `Today at ${time}` : 'Today';
+  return {
+    ...card,
+    title: { ...calendar, text: doctor || routine.title },
+    subtitle: { text: place ? `${hour} · ${place}` : hour },
+    notes: routine.appointmentNotes
+  };
+}
+
+/** A routine that could not be read: its alarm can be answered all the same. */
+function describeUnknown({ scheduledTime }: RoutineSchedule): AlertCard {
+  const time = toDate(scheduledTime);
+  const text = time ? formatTimeOfDay(`${time.getHours()}:${time.getMinutes()}`) : '';
+  return {
+    title: { text: 'Reminder' },
+    subtitle: { text },
+    details: '',
+    isEscalating: false,
+    facts: [],
+    tasks: [],
+    answer: pills
+  };
+}
+
+export function describeAlert(routine: Routine | null, schedule: RoutineSchedule): AlertCard {
+  if (!routine) return describeUnknown(schedule);
+  const code = routine.routineTypeCode || 'scheduled-routine';
+  // A kind that a newer version of the app added.
+  const { label, answer } = kinds[code] ?? { label: code, answer: pills };
+  const subtitle = baseSubtitle(routine, label);
+  const card: AlertCard = {
+    title: { text: routine.title },
+    subtitle: { text: subtitle },
+    details: routine.details ?? '',
+    isEscalating: false,
+    facts: [],
+    tasks: listTasks(routine),
+    answer
+  };
+  const { timesPerDay = 1 } = routine;
+  const own: Partial<Record<RoutineTypeCode, () => Partial<AlertCard>>> = {
+    medication: () => (timesPerDay > 1 ? { perDay: `× ${timesPerDay} times per day` } : {}),
+    'health-measurement': () => ({ range: describeRange(routine) }),
+    'daily-habit': () => ({ subtitle: { ...habitPictures[routine.habitCategory ?? ''], text: subtitle } }),
+    'safety-check-in': () => describeCheckIn(routine, schedule, subtitle),
+    'doctor-appointment': () => describeVisit(routine, schedule)
+  };
+  return { ...card, ...own[code]?.() };
+}
+
+/** "20m" becomes "20 MIN", "2h" "2 HOURS". */
+export function formatSnoozeLabel(duration: string): string {
+  const [, count, unit] = /^(\d+)([hms])$/.exec(duration) ?? [];
+  const units: Record<string, string> = { h: count === '1' ? 'HOUR' : 'HOURS', m: 'MIN', s: 'SEC' };
+  return unit ? `${Number(count)} ${units[unit]}` : '20 MIN';
+}

@@ -1,0 +1,31 @@
+import { get } from 'svelte/store';
+import { replaceState } from '$app/navigation';
+import { page } from '$app/state';
+import { enqueueAlert } from '#stores/alertQueue.ts';
+import { isLoggedIn } from '#stores/declarations.ts';
+import { handleRespond } from './answers.ts';
+
+/* A press on a notification opens the app with the alert, and perhaps the answer, in its address. */
+
+const isAnswer = (action: string | null) => action === 'taken' || action === 'snoozed' || action === 'skipped';
+
+function removeFromAddress(): void {
+  const address = new URL(location.href);
+  if (!address.searchParams.has('alertScheduleId')) return;
+  address.searchParams.delete('alertScheduleId');
+  address.searchParams.delete('alertAction');
+  void replaceState(address, page.state);
+}
+
+export function takeAlertFromAddress(): void {
+  // As the page was opened: a layout may have led elsewhere since.
+  const [opening] = performance.getEntriesByType('navigation');
+  const parameters = new URL(opening?.name ?? location.href).searchParams;
+  const scheduleId = parameters.get('alertScheduleId');
+  const action = parameters.get('alertAction');
+  removeFromAddress();
+  // The id becomes part of a path in the database.
+  if (!scheduleId || !/^[\w-]+$/.test(scheduleId) || !get(isLoggedIn)) return;
+  if (isAnswer(action)) void handleRespond({ scheduleId, answer: action });
+  else enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId });
+}

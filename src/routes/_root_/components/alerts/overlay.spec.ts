@@ -1,0 +1,135 @@
+import { get } from 'svelte/store';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { alertQueue, clearAlertQueue, enqueueAlert } from '#stores/alertQueue.ts';
+import { currentDeviceId, linkedDevices, profile, webDeviceId } from '#stores/declarations.ts';
+import type { DeviceRecord, Profile, RoutineSchedule } from '#stores/types.ts';
+import { createOverlay, getSoundDelay } from './overlay.ts';
+
+const aSchedule = (own: Partial<RoutineSchedule> = {}) =>
+  ({ status: 'active', userAction: 'none', routineId: 'pills', ...own }) as RoutineSchedule;
+
+/** The occurrences that the overlay follows, by id: called with a record, each of them reports it. */
+let report: Record<string, (schedule: RoutineSchedule | null) => void> = {};
+const ring = vi.fn();
+const silence = vi.fn();
+const findOthers = vi.fn();
+let overlay: ReturnType<typeof createOverlay>;
+let stop: () => void;
+
+const shown = () => {
+  const { isOpen, alert } = get(overlay.state);
+  return isOpen ? alert?.schedule.id : null;
+};
+const show = async (id: string, own?: Partial<RoutineSchedule>) => {
+  report[id]!(aSchedule({ id, ...own }));
+  await vi.advanceTimersByTimeAsync(0);
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  report = {};
+  profile.set({ id: 'margaret' } as Profile);
+  overlay = createOverlay({
+    followSchedule(id, onSchedule) {
+      report[id] = onSchedule;
+      return () => delete report[id];
+    },
+    findRoutine: async () => null,
+    ring,
+    silence,
+    findOthers
+  });
+  stop = overlay.start();
+});
+afterEach(() => {
+  stop();
+  vi.runAllTimers();
+  clearAlertQueue();
+  vi.useRealTimers();
+});
+
+test('an alarm opens, rings, and makes room for the next one a moment after its answer', async () => {
+  enqueueAlert('morning', {});
+  enqueueAlert('noon', {});
+  await show('morning');
+  expect(shown()).toBe('morning');
+  expect(ring).toHaveBeenCalledExactlyOnceWith('routine', 0);
+
+  let finishWriting = () => {};
+  void overlay.respond(() => new Promise<void>((resolve) => (finishWriting = resolve)));
+  expect(silence).toHaveBeenCalledOnce();
+  expect(get(overlay.state).isResponding).toBe(true);
+  finishWriting();
+  await vi.advanceTimersByTimeAsync(999);
+  expect([shown(), Object.keys(report)]).toEqual([null, []]);
+  await vi.advanceTimersByTimeAsync(1);
+  await show('noon');
+  expect(shown()).toBe('noon');
+  // Reported once more by a slow source, the answered one stays away.
+  enqueueAlert('morning', {});
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(get(alertQueue).map(({ scheduleId }) => scheduleId)).toEqual(['noon']);
+});
+
+test.each<[string, Partial<RoutineSchedule> | null]>([
+  ['answered on another device', { userAction: 'taken' }],
+  ['finished', { status: 'executed' }],
+  ['deleted', null],
+  ['snoozed on another device', { status: 'snoozed' }]
+])('an alarm that was %s closes and falls silent', async (_, change) => {
+  enqueueAlert('morning', {});
+  await show('morning');
+  report.morning!(change && aSchedule({ id: 'morning', ...change }));
+  expect(shown()).toBeNull();
+  expect(silence).toHaveBeenCalled();
+  expect(findOthers).toHaveBeenCalledTimes(change?.status === 'snoozed' ? 1 : 0);
+});
+
+test('what was over before it was shown never opens, and what nobody answers closes after three minutes', async () => {
+  enqueueAlert('morning', {});
+  await show('morning', { status: 'timeout' });
+  expect(shown()).toBeNull();
+  expect(ring).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(get(alertQueue)).toEqual([]);
+
+  enqueueAlert('noon', {});
+  await show('noon', { alertType: 'note' });
+  expect(ring).toHaveBeenCalledWith('note', 0);
+  await vi.advanceTimersByTimeAsync(179_999);
+  expect(shown()).toBe('noon');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(shown()).toBeNull();
+});
+
+test('a sign-out closes the alarm and forgets those that wait', async () => {
+  enqueueAlert('morning', {});
+  enqueueAlert('noon', {});
+  await show('morning');
+  profile.set(null);
+  expect(shown()).toBeNull();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(report).toEqual({});
+});
+
+test('whoever wants no notifications gets none', () => {
+  profile.set({ id: 'margaret', notificationSettings: { appNotificationEnabled: false } } as Profile);
+  enqueueAlert('morning', {});
+  expect([get(alertQueue), report]).toEqual([[], {}]);
+});
+
+test('each device waits its own time before it sounds, or stays silent', () => {
+  webDeviceId.set('tablet');
+  const at = (seconds: number) => ({ seconds, nanoseconds: 0 });
+  const delayOf = (detail: object) =>
+    getSoundDelay(aSchedule({ deviceDetails: { [get(currentDeviceId)]: detail } } as Partial<RoutineSchedule>));
+  expect(delayOf({})).toBe(0);
+  expect(delayOf({ setSystemAlarm: at(100), soundAt: at(130) })).toBe(30_000);
+  expect(delayOf({ setSystemAlarm: at(130), soundAt: at(100) })).toBe(0);
+  expect(delayOf({ soundNotifications: false })).toBeNull();
+  linkedDevices.set([
+    { deviceId: 'tablet', linkedSeniors: { margaret: { audioDelay: '-1' } } } as unknown as DeviceRecord
+  ]);
+  expect(delayOf({})).toBeNull();
+});

@@ -1,0 +1,185 @@
+import { get, writable, type Readable } from 'svelte/store';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alertQueue.ts';
+import { isAnswered } from '#stores/alertResponses.ts';
+import { currentDeviceId, linkedDevices, profile } from '#stores/declarations.ts';
+import { toMillis } from '#stores/times.ts';
+import type { Routine, RoutineSchedule } from '#stores/types.ts';
+import type { AlarmKind } from './audioSpooler.ts';
+
+/*
+ * Which alert is on screen. It takes the next one from the queue, follows its occurrence, and opens when there is
+ * something to show:
+ *
+ *   idle -> loading -> open -> responding -> resting -> idle
+ *
+ * Whatever ends an alert goes through `close`. For a moment after it nothing else opens, so that a double tap doesn't
+ * answer the next alarm. The closed one stays in the queue a little longer without being taken up again, because the
+ * sources of alerts may report it once more.
+ */
+
+export interface Alert {
+  schedule: RoutineSchedule;
+  /** Null for a note, and for a routine that can't be read. */
+  routine: Routine | null;
+}
+
+interface OverlayState {
+  isOpen: boolean;
+  /** The answer is being written. */
+  isResponding: boolean;
+  /** Stays until the next one, because the frame takes its time to close. */
+  alert: Alert | null;
+}
+
+/** What the overlay needs of the world around it. */
+interface Surroundings {
+  /** Tells an occurrence and its changes, or null when there is none. Returns the stop function. */
+  followSchedule(id: string, onSchedule: (schedule: RoutineSchedule | null) => void): () => void;
+  /** Never fails. */
+  findRoutine(id: string): Promise<Routine | null>;
+  ring(kind: AlarmKind, delayMs: number): void;
+  silence(): void;
+  /** Finds what else rings, after a snooze has emptied the queue. */
+  findOthers(): void;
+}
+
+export const overlayTimes = {
+  load: 15 * timeUnits.SECOND,
+  open: 3 * timeUnits.MINUTE,
+  rest: timeUnits.SECOND,
+  forget: 3 * timeUnits.SECOND
+};
+
+/** How long this device stays silent once the card is open; null when it makes no sound at all. */
+export function getSoundDelay({ deviceDetails = {} }: RoutineSchedule): number | null {
+  const deviceId = get(currentDeviceId);
+  const device = get(linkedDevices).find((one) => one.deviceId === deviceId);
+  const { soundNotifications, soundAt, setSystemAlarm } = deviceDetails[deviceId] ?? {};
+  const isSilent = device?.linkedSeniors?.[get(alertSubject) ?? '']?.audioDelay === '-1';
+  if (isSilent || soundNotifications === false) return null;
+  return soundAt && setSystemAlarm ? Math.max(0, toMillis(soundAt) - toMillis(setSystemAlarm)) : 0;
+}
+
+/** The alert that is loading or open. */
+interface Session {
+  id: string;
+  schedule?: RoutineSchedule;
+  stopFollowing?: () => void;
+  deadline?: ReturnType<typeof setTimeout>;
+}
+
+export function createOverlay({ followSchedule, findRoutine, ring, silence, findOthers }: Surroundings) {
+  const state = writable<OverlayState>({ isOpen: false, isResponding: false, alert: null });
+  const closedIds = new Set<string>();
+  let current: Session | undefined;
+  let isResting = false;
+
+  function takeUpNext(): void {
+    const next = get(alertQueue).find(({ scheduleId }) => !closedIds.has(scheduleId));
+    if (!next || isResting || get(state).isOpen || next.scheduleId === current?.id) return;
+    // On a phone the native side shows its own alarm.
+    const isWanted = !isNative && get(profile)?.notificationSettings?.appNotificationEnabled !== false;
+    if (isWanted) load(next.scheduleId);
+    else dequeueAlert(next.scheduleId);
+  }
+
+  function end({ deadline, stopFollowing }: Session): void {
+    clearTimeout(deadline);
+    stopFollowing?.();
+  }
+
+  function load(id: string): void {
+    if (current) end(current);
+    const session: Session = { id, deadline: setTimeout(close, overlayTimes.load) };
+    current = session;
+    session.stopFollowing = followSchedule(id, (schedule) => session === current && handleSchedule(session, schedule));
+  }
+
+  function handleSchedule(session: Session, schedule: RoutineSchedule | null): void {
+    const isFirst = !session.schedule;
+    if (!schedule) return isFirst ? undefined : close();
+    if (schedule.isDeleted || isAnswered(schedule)) return close();
+    if (!isFirst && schedule.status === 'snoozed') return closeSnoozed();
+    session.schedule = schedule;
+    if (isFirst) void open(session, schedule);
+    else state.update((now) => ({ ...now, alert: now.isOpen && now.alert ? { ...now.alert, schedule } : now.alert }));
+  }
+
+  async function open(session: Session, { alertType, routineId }: RoutineSchedule): Promise<void> {
+    clearTimeout(session.deadline);
+    const isNote = alertType === 'note';
+    const routine = isNote ? null : await findRoutine(routineId);
+    if (session !== current) return;
+    const schedule = session.schedule!;
+    state.set({ isOpen: true, isResponding: false, alert: { schedule, routine } });
+    session.deadline = setTimeout(close, overlayTimes.open);
+    const delay = getSoundDelay(schedule);
+    if (delay !== null) ring(isNote ? 'note' : 'routine', delay);
+  }
+
+  function close(): void {
+    if (!current) return;
+    const { id } = current;
+    end(current);
+    current = undefined;
+    silence();
+    state.update(({ alert }) => ({ isOpen: false, isResponding: false, alert }));
+    document.dispatchEvent(new Event('alert-overlay-closed', { bubbles: true }));
+
+    closedIds.add(id);
+    isResting = true;
+    setTimeout(() => {
+      isResting = false;
+      takeUpNext();
+    }, overlayTimes.rest);
+    setTimeout(() => {
+      closedIds.delete(id);
+      dequeueAlert(id);
+    }, overlayTimes.forget);
+  }
+
+  function closeSnoozed(): void {
+    clearAlertQueue();
+    close();
+    findOthers();
+  }
+
+  return {
+    state: state as Readable<OverlayState>,
+
+    /** Closes the alert without an answer. */
+    close,
+
+    /** Silent at once; the card stays without its buttons until the answer is recorded. */
+    async respond(record: (alert: Alert) => Promise<unknown>, isSnooze = false): Promise<void> {
+      const session = current;
+      const { alert, isResponding } = get(state);
+      if (!session || !alert || isResponding) return;
+      silence();
+      state.update((now) => ({ ...now, isResponding: true }));
+      await record(alert);
+      // The occurrence's own report may have closed it already.
+      if (session === current) (isSnooze ? closeSnoozed : close)();
+    },
+
+    /** Shows what is and what will be on the queue, as long as the same person's alarms ring here. */
+    start(): () => void {
+      const stopQueue = alertQueue.subscribe(takeUpNext);
+      let subject = get(alertSubject);
+      const stopSubject = alertSubject.subscribe((next) => {
+        if (next === subject) return;
+        // Nobody's health shows on a screen that they have left.
+        if (subject) clearAlertQueue();
+        if (subject) close();
+        subject = next;
+      });
+      return () => {
+        stopQueue();
+        stopSubject();
+        close();
+      };
+    }
+  };
+}

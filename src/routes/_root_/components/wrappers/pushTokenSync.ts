@@ -1,0 +1,43 @@
+import { get } from 'svelte/store';
+import { PushNotifications } from '#lib/app-template/plugins/pushNotifications.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { deviceFcmToken } from '#stores/alertQueue.ts';
+import { currentDeviceId, isLoggedIn } from '#stores/declarations.ts';
+import { forgetWrittenToken, registerFcmToken } from '#stores/fcm.ts';
+import { fetchRecord } from '#stores/listen.ts';
+import { isPushAllowed } from '#stores/push.ts';
+import type { DeviceRecord } from '#stores/types.ts';
+
+const repairPeriod = 30 * timeUnits.SECOND;
+let lastRepairAt = -Infinity;
+
+async function repair(): Promise<void> {
+  lastRepairAt = Date.now();
+  forgetWrittenToken();
+  await registerFcmToken();
+}
+
+async function isAllowed(): Promise<boolean> {
+  return isNative ? (await PushNotifications.checkPermissions()).receive === 'granted' : isPushAllowed();
+}
+
+async function isTokenStored(deviceId: string): Promise<boolean> {
+  const device = await fetchRecord<DeviceRecord>({ collection: 'devices', id: deviceId, idField: 'deviceId' });
+  return device?.fcmToken === get(deviceFcmToken);
+}
+
+/** Registers the push token again when permission, worker and records don't fit together. Never fails. */
+export async function checkPushToken(): Promise<void> {
+  if (!get(isLoggedIn) || Date.now() - lastRepairAt < repairPeriod) return;
+  try {
+    // Without the permission the registration makes sure that the page listens for alarms by itself.
+    if (!(await isAllowed())) return await repair();
+    const hasWorker = isNative || !('serviceWorker' in navigator) || navigator.serviceWorker.controller;
+    if (!get(deviceFcmToken) || !hasWorker) return void (await registerFcmToken());
+    const deviceId = get(currentDeviceId);
+    if (deviceId && !(await isTokenStored(deviceId))) await repair();
+  } catch {
+    // Whatever could not be read now is read at the next occasion.
+  }
+}

@@ -1,0 +1,195 @@
+// The road of an alarm in the browser: it reaches every open page, is answered once, and falls silent everywhere.
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import type { Fields } from './backend.ts';
+import { expect, test as base } from './fixtures.ts';
+import { keepSignedIn, type Account } from './people.ts';
+
+type Senior = Account & { pages: Page[] };
+type Fixtures = {
+  /** A senior whose dashboard is open in that many browsers, each of them registered to ring. */
+  aSenior(browsers?: number): Promise<Senior>;
+  /** Makes a routine that is due now ring, and answers the id of its occurrence. */
+  ring(senior: Account, routine?: Fields): Promise<string>;
+};
+
+const test = base.extend<Fixtures>({
+  aSenior: async ({ newPerson, contexts, backend }, use) =>
+    use(async (browsers = 1) => {
+      const { page, ...senior } = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
+      const pages = [page];
+      while (pages.length < browsers) {
+        const next = await (await contexts.open()).newPage();
+        await keepSignedIn(next, senior);
+        pages.push(next);
+      }
+      await Promise.all(pages.map((one) => one.goto('/app/dashboard/')));
+      const isReady = async () =>
+        (await backend.documents.list('devices')).filter(
+          ({ linkedSeniorProfileIds, fcmToken }) =>
+            (linkedSeniorProfileIds as string[]).includes(senior.uid) && fcmToken
+        ).length;
+      await expect.poll(isReady).toBe(browsers);
+      return { ...senior, pages };
+    }),
+
+  ring: async ({ backend }, use) =>
+    use(async ({ uid }, routine = {}) => {
+      const routineId = randomUUID();
+      const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+      await backend.documents.set(`routines/${routineId}`, {
+        seniorProfileId: uid,
+        routineTypeCode: 'medication',
+        title: 'Ramipril',
+        details: '',
+        time: '08:00',
+        timezone: 'UTC',
+        frequencyType: 'every-day',
+        isActive: true,
+        isDeleted: false,
+        meds: [{ id: '1', name: 'Ramipril', type: 'tablet', dose: '5 mg', amount: '1' }],
+        vitals: [],
+        createdAt: now,
+        updatedAt: now,
+        ...routine
+      });
+      const isNext = ({ routineId: id }: Fields) => id === routineId;
+      await expect.poll(async () => (await backend.documents.list('routineSchedules')).some(isNext)).toBe(true);
+      const { id } = (await backend.documents.list('routineSchedules')).find(isNext)!;
+      const care = { startedAt: null, isTold: false, nextStepAt: now };
+      await backend.documents.update(`routineSchedules/${id}`, { scheduledTime: now, care });
+      return id;
+    })
+});
+
+const alarmOn = (page: Page) => page.getByRole('alertdialog');
+const press = (page: Page, name: string) => alarmOn(page).getByRole('button', { name }).click();
+
+test('a medicine rings in every browser, and one answer ends it in all of them', async ({ aSenior, ring, backend }) => {
+  const margaret = await aSenior(2);
+  const [kitchen, bedroom] = margaret.pages as [Page, Page];
+  const id = await ring(margaret);
+  for (const page of margaret.pages) {
+    await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+    await expect(alarmOn(page)).toHaveAccessibleDescription(/General medication Ramipril 5 mg x1 tablet/);
+    await expect
+      .poll(() => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.src))
+      .toContain('/sounds/');
+  }
+  await press(kitchen, 'I TOOK THEM');
+  await expect(kitchen.getByText('Marked as taken!')).toBeVisible();
+  await expect(alarmOn(bedroom)).toBeHidden();
+  expect(await bedroom.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+  await expect
+    .poll(() => backend.documents.get(`routineSchedules/${id}`))
+    .toMatchObject({ userAction: 'taken', status: 'executed' });
+});
+
+test('of two answers at the same moment one counts, and the other person hears which', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  test.slow();
+  const margaret = await aSenior(2);
+  const answers = [
+    { name: 'I TOOK THEM', action: 'taken', won: 'Marked as taken!', lost: 'Already skipped.' },
+    { name: 'SKIP', action: 'skipped', won: 'Skipped!', lost: 'Already marked as taken.' }
+  ];
+  for (let round = Number(process.env.ROUNDS ?? 3); round; round--) {
+    const id = await ring(margaret);
+    const buttons = margaret.pages.map((page, index) => alarmOn(page).getByRole('button', answers[index]));
+    await Promise.all(buttons.map((button) => button.click({ trial: true })));
+    await Promise.all(buttons.map((button) => button.evaluate((element) => element.click())));
+
+    await Promise.all(margaret.pages.map((page) => expect(alarmOn(page)).toBeHidden()));
+    await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'executed' });
+    const { userAction } = (await backend.documents.get(`routineSchedules/${id}`))!;
+    for (const [index, page] of margaret.pages.entries()) {
+      const { action, won, lost } = answers[index]!;
+      await expect(page.locator('[data-sonner-toast]')).toHaveText(userAction === action ? won : lost);
+      await page.getByRole('button', { name: 'Close' }).click();
+      await expect(page.locator('[data-sonner-toast]')).toHaveCount(0);
+    }
+  }
+  const events = await backend.documents.list('activityEvents');
+  const answered = events.filter(({ seniorId, category }) => seniorId === margaret.uid && category === 'meds');
+  expect(answered).toHaveLength(Number(process.env.ROUNDS ?? 3));
+});
+
+test('an answer without a network is kept over a reload and written once, to the right occurrence', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const id = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await page.context().setOffline(true);
+  await press(page, 'SKIP');
+  await expect(page.getByText('Response saved — will sync when online.')).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  expect(await backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'none' });
+
+  await page.context().setOffline(false);
+  await page.reload();
+  await expect
+    .poll(() => backend.documents.get(`routineSchedules/${id}`))
+    .toMatchObject({ userAction: 'skipped', status: 'executed' });
+  const schedules = await backend.documents.list('routineSchedules');
+  const others = schedules.filter((one) => one.seniorProfileId === margaret.uid && one.id !== id);
+  expect(others.map(({ userAction }) => userAction)).toEqual(['none']);
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+test('an alarm over an open dialog is answered by keyboard; a snooze lets the other medicine ring on', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const [device] = (await backend.documents.list('devices')).filter(({ linkedSeniorProfileIds }) =>
+    (linkedSeniorProfileIds as string[]).includes(margaret.uid)
+  );
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  await backend.documents.update(`devices/${device!.id}`, { identifyRequest: now });
+  const below = page.getByRole('dialog', { name: 'This device' });
+  await expect(below).toBeVisible();
+
+  const first = await ring(margaret, { title: 'Ramipril' });
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+  const second = await ring(margaret, { title: 'Metformin' });
+  for (const name of ['Close', 'I TOOK THEM', 'REMIND ME IN 20 MIN']) {
+    await page.keyboard.press('Tab');
+    await expect(alarmOn(page).getByRole('button', { name })).toBeFocused();
+  }
+  await page.keyboard.press('Enter');
+  await expect(alarmOn(page)).toHaveAccessibleName('Metformin');
+  expect(await backend.documents.get(`routineSchedules/${first}`)).toMatchObject({ status: 'snoozed', snoozeCount: 1 });
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+  await expect(below).toBeVisible();
+  await expect.poll(() => backend.documents.get(`routineSchedules/${second}`)).toMatchObject({ userAction: 'taken' });
+
+  // Twenty minutes later the first one is back.
+  await backend.advanceClock(21);
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
+test('a sign-out in another tab takes the alarm and its names from the screen', async ({ aSenior, ring }) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/dev/people/');
+  await otherTab.getByLabel('Function').fill('logout');
+  await otherTab.getByRole('button', { name: 'Call' }).click();
+  await expect(alarmOn(page)).toBeHidden();
+  await expect(page.getByText('Ramipril')).toHaveCount(0);
+  expect(await page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+});
