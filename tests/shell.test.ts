@@ -1,0 +1,225 @@
+// From the first paint to the right page, and what holds when the network, a role or another person gets in the way.
+import { gzipSync } from 'node:zlib';
+import type { Page } from '@playwright/test';
+import { expect, linkPeople, test } from './fixtures.ts';
+
+const loader = (page: Page) => page.locator('#loader-backdrop');
+/** What a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
+const overtaken = /40[03] .*documents:(commit|batchGet)/;
+const greeting = (page: Page, name: string) => page.getByText(`Hello, ${name}`, { exact: true });
+const path = (page: Page) => new URL(page.url()).pathname;
+
+/** A running app, with everything that comes after the first paint. */
+async function open(page: Page, address: string) {
+  await page.goto(address);
+  await expect(loader(page)).toHaveCount(0);
+}
+
+test('the theme is there before the first paint, and an address without a page leads to the start', async ({
+  page
+}) => {
+  await page.addInitScript(() => {
+    localStorage.setItem('config.theme', 'dark');
+    const seen = ((window as never as { seen: Set<string> }).seen = new Set<string>());
+    new MutationObserver(() => {
+      if (document.body) seen.add(getComputedStyle(document.documentElement).backgroundColor);
+    }).observe(document, { subtree: true, childList: true, attributes: true });
+  });
+  await open(page, '/no/such/page/');
+  expect(path(page)).toBe('/');
+  expect(await page.evaluate(() => [...(window as never as { seen: Set<string> }).seen])).toEqual(['rgb(0, 0, 0)']);
+  await page.reload();
+  await expect(page.locator('html')).toHaveClass(/tovira-soft-refresh/);
+});
+
+test('the first page for visitors needs at most 110 kB of script', async ({ page, backend }) => {
+  const loaded: string[] = [];
+  // Node doesn't know the host names that browsers do.
+  page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
+  await open(page, '/members/');
+
+  const sizes = new Map<string, number>();
+  async function add(url: string): Promise<void> {
+    if (sizes.has(url)) return;
+    sizes.set(url, 0);
+    const code = await (await fetch(url)).text();
+    sizes.set(url, gzipSync(code).length);
+    const imports = code.matchAll(/(?:from|import)\s*"(\.[^"]+\.js)"/g);
+    await Promise.all(Array.from(imports, ([, file]) => add(new URL(file!, url).href)));
+  }
+  // The framework's entries, the layouts and the page, with what they import. What they load later nobody waits for.
+  await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
+  const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
+  expect(total).toBeGreaterThan(50_000);
+  expect(total).toBeLessThan(110_000);
+});
+
+test('a start that gets no answer, or a wrong one, leaves no loader over the page', async ({
+  backend,
+  page,
+  allowErrors
+}) => {
+  allowErrors(/./);
+  await backend.faults([
+    { path: '/api/multi/get-lag-versions', never: true },
+    { path: '/api/multi/get-suggested-language-v2', status: 500 }
+  ]);
+  await page.goto('/members/');
+  await page.getByText('Care from anywhere').waitFor();
+  await page.clock.runFor(8000);
+  await expect(loader(page)).toHaveCount(0);
+});
+
+test('without a network a member stays signed in, and everything catches up when it returns', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/./);
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await open(page, '/app/settings/');
+  await expect(greeting(page, 'Anna')).toBeVisible();
+
+  const isBackend = (url: URL) => !/^\/(_app|app|images|flags)\b|\.\w+$/.test(url.pathname);
+  await page.context().route(isBackend, (route) => route.abort());
+  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false }));
+  await page.reload();
+  await expect(loader(page)).toHaveCount(0);
+  await page.clock.runFor(20_000);
+  await expect(greeting(page, 'Anna')).toBeVisible();
+  expect(path(page)).toBe('/app/settings/');
+
+  await backend.documents.update(`profiles/${uid}`, { nickname: 'Anna Maria' });
+  await page.context().unroute(isBackend);
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => true });
+    dispatchEvent(new Event('online'));
+  });
+  await page.clock.runFor(60_000);
+  await expect(greeting(page, 'Anna Maria')).toBeVisible();
+});
+
+test('the next person on a device sees nothing of the one before', async ({ newPerson, backend, allowErrors }) => {
+  allowErrors(overtaken, /permission/i);
+  const [anna, ben] = [
+    await newPerson({ role: 'senior', profile: { nickname: 'Anna', allergies: 'Secret pollen' } }),
+    await newPerson({ role: 'senior', profile: { nickname: 'Ben' } })
+  ];
+  const { page } = anna;
+  await open(page, '/app/settings/privacy-security/');
+  const present = async () =>
+    Object.keys((await backend.request<{ presence?: object }>('GET', '/__local/presence'))?.presence ?? {});
+  await expect.poll(present).toContain(anna.uid);
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await page.getByRole('button', { name: "Yes, I'm sure" }).click();
+  await expect.poll(() => path(page)).toBe('/');
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/Anna|Secret/);
+  await expect.poll(present).not.toContain(anna.uid);
+
+  await page.goto('/members/login/email/');
+  await page.getByLabel('Email').fill(ben.email);
+  await page.getByLabel('Password', { exact: true }).fill(ben.password);
+  await page.getByRole('button', { name: 'Login', exact: true }).click();
+  await expect.poll(() => path(page)).toBe('/app/dashboard/');
+  await page.goto('/app/settings/');
+  await expect(greeting(page, 'Ben')).toBeVisible();
+  await backend.documents.update(`profiles/${anna.uid}`, { nickname: 'Annabelle' });
+  await page.clock.runFor(2000);
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/Anna|Secret/);
+});
+
+test('a member without a role gets nowhere but to the choice of one', async ({ newPerson }) => {
+  const { page } = await newPerson();
+  await open(page, '/');
+  await expect.poll(() => path(page)).toBe('/members/role-selection/');
+  await expect(page.getByText('Please select a role to continue.')).toHaveCount(1);
+  await page.goBack();
+  await page.clock.runFor(1000);
+  expect(path(page)).toBe('/members/role-selection/');
+});
+
+test('the back key closes the newest dialog, leaves the page, and at last the app', async ({ newPerson }) => {
+  const { page } = await newPerson({ role: 'senior', device: 'phone' });
+  const pressBack = async () => {
+    await page.evaluate(() => window.device.pressBack());
+    await page.clock.runFor(400);
+  };
+  await open(page, '/app/settings/privacy-security/');
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await pressBack();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(path(page)).toBe('/app/settings/privacy-security/');
+  for (const address of ['/app/settings/', '/app/dashboard/']) {
+    await pressBack();
+    await expect.poll(() => path(page)).toBe(address);
+  }
+  await pressBack();
+  await expect.poll(() => page.evaluate(() => window.device.calls.at(-1)?.method)).toBe('sendToBackground');
+  expect(path(page)).toBe('/app/dashboard/');
+});
+
+test('a caregiver asks for full access, and only the senior is asked, once', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(overtaken);
+  const [senior, caregiver] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, senior, caregiver, {
+    accessLevelCode: 'family-monitor',
+    hasPendingFullAccessRequest: true
+  });
+  await Promise.all([open(senior.page, '/app/dashboard/'), open(caregiver.page, '/app/dashboard/')]);
+  const question = senior.page.getByRole('alertdialog');
+  await senior.page.clock.runFor(2000);
+  await expect(question).toContainText('is requesting permission to manage your profile remotely.');
+  await question.getByRole('button', { name: 'Continue' }).click();
+  await expect(senior.page.getByText(/^Full access granted to/)).toBeVisible();
+  await senior.page.clock.runFor(8000);
+  await expect(question).toHaveCount(0);
+  await expect(caregiver.page.getByRole('alertdialog')).toHaveCount(0);
+  const link = await backend.documents.get(`profileLinks/${senior.uid}_${caregiver.uid}`);
+  expect(link).toMatchObject({ accessLevelCode: 'full-account-manager', hasPendingFullAccessRequest: false });
+});
+
+test('a caregiver who loses the access to a senior is led home and told why', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(overtaken, /insufficient permissions/);
+  const [senior, { page, ...caregiver }] = [
+    await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } }),
+    await newPerson({ role: 'caregiver' })
+  ];
+  const managed = page.getByRole('banner').getByText('Margaret');
+  const link = `profileLinks/${senior.uid}_${caregiver.uid}`;
+  await open(page, '/app/dashboard/');
+  for (const [change, message] of [
+    [{ accessLevelCode: 'family-monitor' }, 'Your profile management access has been revoked by the Senior.'],
+    [{ isDisabledBySenior: true }, 'This profile connection has been disabled. You can no longer manage it.'],
+    [{ isDeleted: true }, 'The connection to this profile has been removed.']
+  ] as const) {
+    await linkPeople(backend, senior, caregiver as never);
+    const record = { ...(await backend.documents.get(link)), id: link.split('/')[1] };
+    await page.evaluate(
+      ([seniorId, record]) => {
+        const manage = {
+          'stores.profile.activeSeniorProfileId': seniorId,
+          'stores.profileLinks.activeSeniorProfileLinkId': record.id,
+          'stores.profileLinks.activeSeniorLink': record,
+          'stores.profile.isCaregiverMode': false
+        };
+        for (const [key, value] of Object.entries(manage)) localStorage.setItem(key, JSON.stringify(value));
+      },
+      [senior.uid, record] as const
+    );
+    await page.reload();
+    await expect(managed).toBeVisible();
+    await backend.documents.update(link, change);
+    await expect(page.getByText(message)).toBeVisible();
+    await expect(managed).toHaveCount(0);
+    expect(await page.evaluate(() => localStorage['stores.profile.isCaregiverMode'])).toBe('true');
+  }
+});
