@@ -29,6 +29,21 @@ export interface GlobalDialogs {
   /** The callbacks of "Cancel", "No - Close" and "Yes - Save". The dialog waits for them, and stays when one fails. */
   controlDialogUnsavedChanges: { cancelCallback?: Callback; closeCallback?: Callback; saveCallback?: Callback };
   controlDialogLogout: object;
+  controlDialogDeactivate: object;
+  /** The last question before an account is closed; the dialog waits for `onConfirm`. */
+  controlDialogDeactivateFinal: { onConfirm?: Callback };
+  controlDialogAskAFamilyMember: object;
+  controlDialogConnectWithASeniorFirst: object;
+  controlDialogHowItWorks: object;
+  controlDrawerAddNewRoutine: object;
+  /** The id of the link to the caregiver; without one it is the same as last time. */
+  controlDialogContactCaregiver: { caregiverId?: string };
+  /** Without an id it is the same senior as last time. */
+  controlDialogSendNotice: { seniorProfileId?: string };
+  controlDialogGrantDisplayOverOtherApps: object;
+  controlDialogOverlayPermissionResult: { granted?: boolean };
+  /** The relationship as it is, and who hears of the chosen one. */
+  controlDialogRelationshipSelect: { value?: string; onDone?: (value: string) => void };
 }
 
 export function openDialog<Name extends keyof GlobalDialogs>(name: Name, payload: GlobalDialogs[Name] = {}): void {
@@ -44,19 +59,21 @@ interface GlobalDialogOptions<Payload> {
   focusId?: string | (() => string);
   /** Somebody closed it from outside, with this payload. */
   onclose?: (payload: Payload) => void;
+  /** What a later payload leaves out stays as it was. */
+  keepsPayload?: boolean;
 }
 
 /** The state of a global dialog: `<Dialog bind:open={dialog.isOpen} …>{dialog.payload.title}</Dialog>`. */
 export function createGlobalDialog<Name extends keyof GlobalDialogs>(
   name: Name,
-  { focusId, onclose }: GlobalDialogOptions<GlobalDialogs[Name]> = {}
+  { focusId, onclose, keepsPayload }: GlobalDialogOptions<GlobalDialogs[Name]> = {}
 ) {
   let isOpen = $state(false);
   let payload = $state.raw<GlobalDialogs[Name]>({} as GlobalDialogs[Name]);
 
   function handleControl(next: GlobalDialogs[Name] & { isOpen?: boolean } = {} as GlobalDialogs[Name]): void {
     const wasOpen = isOpen;
-    payload = next;
+    payload = keepsPayload ? { ...payload, ...next } : next;
     isOpen = next.isOpen === true;
     if (isOpen && focusId) focusElement({ focusId: typeof focusId === 'string' ? focusId : focusId() });
     if (wasOpen && !isOpen) onclose?.(payload);
