@@ -41,6 +41,25 @@ export async function linkPeople(backend: Backend, senior: Account, caregiver: A
   await backend.documents.update(`profiles/${caregiver.uid}`, { totalLinks: 1 });
 }
 
+/** Opens the app as a caregiver who has taken over a senior's profile. Link the two first. */
+export async function manageSenior(page: Page, backend: Backend, senior: Account, caregiver: Account): Promise<void> {
+  const id = `${senior.uid}_${caregiver.uid}`;
+  const link = { ...(await backend.documents.get(`profileLinks/${id}`)), id };
+  await page.goto('/app/dashboard/');
+  await page.evaluate(
+    (stored) => {
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
+    },
+    {
+      'stores.profile.activeSeniorProfileId': senior.uid,
+      'stores.profileLinks.activeSeniorProfileLinkId': id,
+      'stores.profileLinks.activeSeniorLink': link,
+      'stores.profile.isCaregiverMode': false
+    }
+  );
+  await page.reload();
+}
+
 /** Leaves in the browser what the identity service's SDK keeps there after a sign-in. */
 export async function keepSignedIn(page: Page, { uid, email, idToken, refreshToken }: Account): Promise<void> {
   const user = {

@@ -1,0 +1,112 @@
+import { isFrequencyType } from '#routines/schedule.ts';
+import type { Routine } from '#stores/types.ts';
+import {
+  dateStringsToTimestamps,
+  dateStringToTimestamp,
+  getCurrentTimeString,
+  getTodayDateString,
+  timestampToDateString,
+  WEEKDAY_LONG_TO_SHORT,
+  WEEKDAY_SHORT_CODES,
+  WEEKDAY_SHORT_TO_LONG,
+  type WeekdayShortCode
+} from '#ui/dateValues.ts';
+
+/**
+ * What the form of a routine holds, whatever its kind; each kind uses what it needs. Texts are as typed, dates and times
+ * as the pickers have them. The names are those under which the rules report problems.
+ */
+export interface RoutineValues {
+  isActive: boolean;
+
+  time: string;
+  frequencyType: string;
+  selectedDays: WeekdayShortCode[];
+  specificDate: string;
+  specificDates: string[];
+  intervalValue: number;
+  hasEndDate: boolean;
+  endDate: string;
+
+  details: string;
+  isReadRemindersAloud: boolean;
+
+  habitCategory: string;
+  customHabitName: string;
+
+  meds: Routine['meds'];
+  timesPerDay: number;
+}
+
+export const newValues = (): RoutineValues => ({
+  isActive: true,
+
+  time: getCurrentTimeString(),
+  frequencyType: 'every-day',
+  selectedDays: [...WEEKDAY_SHORT_CODES],
+  specificDate: getTodayDateString(),
+  specificDates: [],
+  intervalValue: 1,
+  hasEndDate: false,
+  endDate: '',
+
+  details: '',
+  isReadRemindersAloud: false,
+
+  habitCategory: 'hydration',
+  customHabitName: '',
+
+  meds: [],
+  timesPerDay: 1
+});
+
+/** The form of a stored routine, but for what only its kind has. */
+export function readValues(routine: Routine): RoutineValues {
+  const days = routine.selectedDays
+    .map((day) => WEEKDAY_LONG_TO_SHORT[day as keyof typeof WEEKDAY_LONG_TO_SHORT])
+    .filter(Boolean);
+  return {
+    ...newValues(),
+    isActive: routine.isActive,
+    time: routine.time || '08:00',
+    frequencyType: isFrequencyType(routine.frequencyType) ? routine.frequencyType : 'every-day',
+    ...(routine.frequencyType === 'select-days' && days.length && { selectedDays: days }),
+    ...(routine.frequencyType === 'one-time-only' && { specificDate: timestampToDateString(routine.specificDate) }),
+    specificDates: routine.specificDates.map(timestampToDateString),
+    intervalValue: routine.intervalValue ?? 1,
+    hasEndDate: !!routine.endDate,
+    endDate: routine.endDate ? timestampToDateString(routine.endDate) : '',
+    details: routine.details,
+    isReadRemindersAloud: routine.isReadRemindersAloud
+  };
+}
+
+/** The schedule as a record keeps it: only what belongs to the chosen frequency, nothing left over from another. */
+export function toSchedule(values: RoutineValues) {
+  const { frequencyType } = values;
+  const isOneOf = (...types: string[]) => types.includes(frequencyType);
+  const canEnd = !isOneOf('specific-dates', 'one-time-only');
+  return {
+    time: values.time,
+    frequencyType,
+    selectedDays: isOneOf('select-days') ? values.selectedDays.map((day) => WEEKDAY_SHORT_TO_LONG[day]) : [],
+    specificDate: isOneOf('one-time-only') ? dateStringToTimestamp(values.specificDate) : null,
+    specificDates: isOneOf('specific-dates') ? dateStringsToTimestamps(values.specificDates) : [],
+    intervalValue: isOneOf('every-x-days', 'every-x-hours') ? values.intervalValue : null,
+    endDate: canEnd && values.hasEndDate ? dateStringToTimestamp(values.endDate) : null
+  } satisfies Partial<Routine>;
+}
+
+/** Without the blanks around texts: what is checked and stored. */
+export function trimTexts(values: RoutineValues): RoutineValues {
+  const trim = (value: unknown) => (typeof value === 'string' ? value.trim() : value);
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, trim(value)])) as never;
+}
+
+/** Equal for forms that say the same: the order in which days or dates were picked makes no difference. */
+export const fingerprint = (values: RoutineValues): string =>
+  JSON.stringify({
+    ...values,
+    selectedDays: [...values.selectedDays].sort(),
+    specificDates: [...values.specificDates].sort()
+  });

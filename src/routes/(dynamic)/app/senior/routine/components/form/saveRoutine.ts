@@ -1,0 +1,112 @@
+import { get } from 'svelte/store';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import type { BuiltKind } from '#routines/builtKinds.ts';
+import { completeMilestone, logAnalyticsEvent } from '#stores/analytics.ts';
+import { activeSeniorProfileId, profile, routines, user } from '#stores/declarations.ts';
+import { normalizeRoutine } from '#stores/normalizers.ts';
+import { toMillis } from '#stores/times.ts';
+import type { Routine, Time } from '#stores/types.ts';
+import { addRecord, updateRecordIf } from '#stores/writes.ts';
+import { routineForms } from './routineForms.ts';
+import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
+
+/*
+ * From a form to its record. Each write makes the backend plan the routine's alarms anew, so nothing is written that the
+ * user didn't ask for.
+ */
+
+const clientError = errorReporter('src/routes/tovira/(dynamic)/app/senior/routine');
+const pageOf = (kind: BuiltKind, page: string) =>
+  `src/routes/tovira/(dynamic)/app/senior/routine/${page.replace('*', kind)}/+page`;
+
+const deviceTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** Somebody else's routines ring where that person lives, which only their other routines tell. */
+function findTimezone(seniorProfileId: string): string {
+  const others = get(routines);
+  const known = others.find(({ createdByRole }) => createdByRole === 'senior') ?? others[0];
+  return (seniorProfileId !== get(user)?.uid && known?.timezone) || deviceTimezone();
+}
+
+function toFields(kind: BuiltKind, values: RoutineValues) {
+  return {
+    isActive: values.isActive,
+    ...toSchedule(values),
+    ...routineForms[kind].toRecord(trimTexts(values))
+  };
+}
+
+export async function createRoutine(kind: BuiltKind, values: RoutineValues): Promise<void> {
+  const identity = get(user);
+  if (!identity) throw new Error('You need to be logged in to save.');
+  const seniorProfileId = get(activeSeniorProfileId) || identity.uid;
+  const places = get(routines).map(({ sortOrderValue }) => sortOrderValue);
+  const routine: Omit<Routine, 'id' | 'createdAt' | 'updatedAt'> = {
+    isDeleted: false,
+    status: 'N',
+    seniorProfileId,
+    createdByRole: get(profile)?.isSenior ? 'senior' : 'caregiver',
+    createdByProfileId: identity.uid,
+    routineTypeCode: kind,
+    reminderIcon: 'reminder-icon-one',
+    timezone: findTimezone(seniorProfileId),
+    // The newest one comes first.
+    sortOrderValue: places.length ? Math.min(...places) - 1 : 0,
+    photos: [],
+    meds: [],
+    vitals: [],
+    ...toFields(kind, values)
+  };
+  try {
+    await addRecord('routines', routine);
+  } catch (error) {
+    clientError(error, 'handleSave', 'SAVE_ROUTINE', { filePath: pageOf(kind, 'add/*') });
+    throw error;
+  }
+  void logAnalyticsEvent('add_routine');
+  for (const member of new Set([seniorProfileId, get(profile)?.id])) void completeMilestone('ROUT', member);
+}
+
+const isTime = (value: object): value is Time => value instanceof Date || 'seconds' in value;
+
+/** Whether two stored values say the same, whatever way their times came. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return (one ?? null) === (other ?? null);
+  if (isTime(one) && isTime(other)) return toMillis(one) === toMillis(other);
+  const fields = new Set([...Object.keys(one), ...Object.keys(other)]) as Set<never>;
+  return [...fields].every((field) => isSame(one[field], other[field]));
+}
+
+/**
+ * Writes what the form says over the routine as the form was filled from it, and gives the routine as it is then. What
+ * somebody else changed meanwhile is never overwritten.
+ */
+export async function updateRoutine(kind: BuiltKind, known: Routine, values: RoutineValues): Promise<Routine> {
+  const uid = get(user)?.uid;
+  const seniorId = get(activeSeniorProfileId);
+  const fields = toFields(kind, values);
+  const names = Object.keys(fields) as (keyof typeof fields)[];
+
+  function isUnchanged(stored: Record<string, unknown> | undefined): boolean {
+    if (!stored || stored.isDeleted) return false;
+    const { data } = normalizeRoutine(stored);
+    // A second try after a broken connection finds what the first one wrote.
+    return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
+  }
+
+  const changes = {
+    ...fields,
+    updatedBy: seniorId || uid || '',
+    // Another person's routine keeps ringing at their hour.
+    ...((!seniorId || seniorId === uid) && { timezone: deviceTimezone() })
+  };
+  let isWritten: boolean;
+  try {
+    isWritten = await updateRecordIf('routines', known.id, isUnchanged, changes);
+  } catch (error) {
+    clientError(error, 'handleSave', 'UPDATE_ROUTINE', { filePath: pageOf(kind, 'edit/*/edit') });
+    throw error;
+  }
+  if (!isWritten) throw new Error('This routine was changed on another device. Please open it again.');
+  return { ...known, ...changes };
+}
