@@ -1,0 +1,77 @@
+import type { RouteFlags } from '#navigation/routes.ts';
+import type { ProfileLink } from '#stores/types.ts';
+
+type Flag = keyof RouteFlags;
+
+/** Titles of pages, each with the flags that it belongs to. The first page that fits counts. */
+const pageTitles: [title: string, ...pages: Flag[]][] = [
+  [
+    'Add New Caregiver',
+    'isSeniorCareAddNewCaregiverPage',
+    'isSeniorCareSelectPermissionPage',
+    'isSeniorCareConnectPage'
+  ],
+  ['Add New Senior', 'isCaregiverDashbaordAddNewSeniorPage'],
+
+  ['Scheduled Routine', 'isScheduledRoutinePage', 'isEditScheduledRoutinePage'],
+  ['Safety Check-in', 'isSafetyCheckInPage', 'isEditSafetyCheckInPage'],
+  ['Daily Habit', 'isDailyHabitPage', 'isEditDailyHabitPage'],
+  ['Health Measurement', 'isHealthMeasurementPage', 'isEditHealthMeasurementPage'],
+  ['Medication', 'isMedicationPage', 'isEditMedicationPage'],
+  ['Doctor Appointment', 'isDoctorAppointmentPage', 'isEditDoctorAppointmentPage'],
+
+  ['Blood Pressure & Pulse', 'isBloodPressurePulsePage', 'isBloodPressureMoreStatsPage'],
+  ['Blood Sugar / Glucose', 'isBloodSugarGlucosePage', 'isBloodSugarGlucoseMoreStatsPage'],
+  ['Heart Rate / Pulse', 'isHeartRatePulsePage', 'isHeartRateMoreStatsPage'],
+  ['Weight', 'isWeightPage', 'isWeightMoreStatsPage'],
+  ['Body Temperature', 'isBodyTemperaturePage', 'isBodyTemperatureMoreStatsPage'],
+  ['Oxygen Saturation', 'isOxygenSaturationPage', 'isOxygenSaturationMoreStatsPage'],
+  ['Custom Measurement', 'isOtherVitalPage', 'isOtherVitalMoreStatsPage'],
+
+  ['Edit Profile', 'isEditProfilePage'],
+  ['Notification Settings', 'isNotificationSettingsRoute'],
+  ['Reminder Preferences', 'isReminderPreferencesRoute'],
+  ['Privacy & Security', 'isPrivacySecurityRoute'],
+  ['Appearance', 'isAppearanceRoute'],
+  ['About Us', 'isAboutUsRoute'],
+  ['Connected Devices', 'isConnectedDevicesPage'],
+  ['Add New Device', 'isAddNewDevicePage'],
+  ['Device Edit', 'isEditDevicePage'],
+  ['Settings', 'isSettingsRoute']
+];
+
+export const findPageTitle = (flags: RouteFlags): string | undefined =>
+  pageTitles.find(([, ...pages]) => pages.some((page) => flags[page]))?.[0];
+
+/** Pages about one link. `name` is the field in which the reader keeps a name for the other side. */
+const linkTitles = {
+  isSeniorCareEditMyProfileLinkPage: {
+    text: 'My Profile for [NAME]',
+    name: 'title',
+    tooltip: "This is how you appear on your caregiver's device. You can update your name or photo here."
+  },
+  isCaregiverEditMyProfileLinkPage: {
+    text: 'My Profile for [NAME]',
+    name: 'seniorTitle',
+    tooltip: "This is how you appear on your senior's device. You can update your name or photo here."
+  },
+  isCaregiverEditLinkPage: {
+    text: 'Edit [NAME]',
+    name: 'seniorTitle',
+    tooltip: 'This is how the Senior appears on your device. You can update their name or photo here.'
+  },
+  isSeniorCareEditCaregiverPage: {
+    text: 'Edit [NAME]',
+    name: 'title',
+    tooltip: 'This is how the Caregiver appears on your device. You can update their name or photo here.'
+  }
+} as const satisfies Partial<Record<Flag, { text: string; name: keyof ProfileLink; tooltip: string }>>;
+
+/** The title of a page about one link, with the name of the other side in it. */
+export function findLinkTitle(flags: RouteFlags, links: ProfileLink[], linkId: string | null) {
+  const page = (Object.keys(linkTitles) as (keyof typeof linkTitles)[]).find((flag) => flags[flag]);
+  if (!page) return;
+  const { text, name, tooltip } = linkTitles[page];
+  const link = links.find(({ id }) => id === linkId);
+  return { text, tooltip, name: link?.[name] || link?.resolvedNickname || 'Unknown' };
+}
