@@ -48,20 +48,29 @@ export async function updateRecordIf(
   });
 }
 
+/** Changes only the named fields of several records: all of them or none. */
+export async function updateRecords(
+  collectionName: string,
+  records: ({ id: string } & Record<string, unknown>)[]
+): Promise<void> {
+  const firestore = await loadFirestore();
+  if (!firestore) return;
+  assertOnline();
+  const { db, doc, serverTimestamp, writeBatch } = firestore;
+  const batch = writeBatch(db);
+  for (const { id, ...changes } of records) {
+    batch.update(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+  }
+  await batch.commit();
+}
+
 /** The database takes only so many server times in one batch. */
 const batchSize = 400;
 
 /** Marks records as deleted. After a failure on the way, calling it again deletes the rest. */
 export async function softDelete(collectionName: string, ids: string[]): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  assertOnline();
-  const { db, doc, serverTimestamp, writeBatch } = firestore;
+  const records = ids.map((id) => ({ id, isDeleted: true }));
   for (let first = 0; first < ids.length; first += batchSize) {
-    const batch = writeBatch(db);
-    for (const id of ids.slice(first, first + batchSize)) {
-      batch.update(doc(db, collectionName, id), { isDeleted: true, updatedAt: serverTimestamp() });
-    }
-    await batch.commit();
+    await updateRecords(collectionName, records.slice(first, first + batchSize));
   }
 }

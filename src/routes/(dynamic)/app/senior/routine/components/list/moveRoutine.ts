@@ -1,0 +1,32 @@
+import { toast } from 'svelte-sonner';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { requireOnline } from '#stores/network.ts';
+import type { Routine } from '#stores/types.ts';
+import { updateRecords } from '#stores/writes.ts';
+
+const clientError = errorReporter('(dynamic)/app/senior/routine/components/list/moveRoutine');
+
+type Place = Pick<Routine, 'id' | 'sortOrderValue'>;
+
+/** Two neighbours exchange their places. Where several routines share one, all of them get places of their own. */
+function exchangePlaces(routines: Place[], one: number, other: number): Place[] {
+  const hasOwnPlaces = new Set(routines.map(({ sortOrderValue }) => sortOrderValue)).size === routines.length;
+  const places = routines.map(({ id, sortOrderValue }, index) => ({
+    id,
+    sortOrderValue: hasOwnPlaces ? sortOrderValue : index
+  }));
+  const [first, second] = [places[one]!, places[other]!];
+  [first.sortOrderValue, second.sortOrderValue] = [second.sortOrderValue, first.sortOrderValue];
+  return hasOwnPlaces ? [first, second] : places;
+}
+
+/** The list shows the new order by itself, even before the server has it. */
+export async function handleMoveRoutine(routines: Place[], from: number, to: number): Promise<void> {
+  if (!requireOnline('reorder routine') || !routines[to]) return;
+  try {
+    await updateRecords('routines', exchangePlaces(routines, from, to));
+  } catch (error) {
+    clientError(error, 'handleMoveRoutine', 'MOVE_ROUTINE', { params: { from, to } });
+    toast.error("Couldn't reorder routine. Please try again.");
+  }
+}
