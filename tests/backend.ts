@@ -24,9 +24,10 @@ export type Fields = Record<string, unknown>;
 
 export type Backend = Awaited<ReturnType<typeof startBackend>>;
 
-export async function startBackend() {
+/** With a `site`, a folder made by `buildApp`, it serves that build. */
+export async function startBackend(site = process.env.BUILD_FOLDER) {
   const child = spawn(process.execPath, ['--import', './tools/endWithParent.ts', 'backend/main.ts'], {
-    env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory' },
+    env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory', BUILD_FOLDER: site },
     stdio: ['ignore', 'pipe', 'inherit']
   });
   const url = await new Promise<string>((resolve, reject) => {

@@ -22,11 +22,11 @@ async function openAlert(address: string): Promise<void> {
     if (!new URL(window.url).pathname.startsWith('/app/')) continue;
     try {
       await window.navigate(address);
-      await window.focus();
-      return;
     } catch {
-      // The next one, or a new one.
+      continue;
     }
+    await window.focus();
+    return;
   }
   await self.clients.openWindow(address);
 }
