@@ -1,19 +1,46 @@
-// Stands in for the host of pictures that are no part of the app, such as wallpapers: a calm area of colour for each,
-// with a figure in it where a person is meant.
+// Stands in for the host of pictures that are no part of the app: a glyph for each relationship, and for everything
+// else, such as wallpapers, a calm area of colour, with a figure in it where a person is meant.
 import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import type { Handler } from '../http.ts';
 
 const figure =
   '<g fill="#fff" opacity=".85"><circle cx="80" cy="62" r="27"/><path d="M26 160a54 54 0 0 1 108 0z"/></g>';
 
+function drawArea(path: string): string {
+  const hue = createHash('sha256').update(path).digest().readUInt16BE() % 360;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 160" preserveAspectRatio="xMidYMid slice">
+<linearGradient id="g" x2="1" y2="1"><stop stop-color="hsl(${hue} 45% 80%)"/><stop offset="1" stop-color="hsl(${(hue + 40) % 360} 45% 62%)"/></linearGradient>
+<rect width="160" height="160" fill="url(#g)"/>${path.includes('/avatars/') ? figure : ''}</svg>`;
+}
+
+const glyphs: Record<string, string> = {
+  daughter: 'flower',
+  son: 'baseball-cap',
+  'spouse-partner': 'heart',
+  'other-relative': 'tree',
+  'nurse-care-worker': 'first-aid-kit',
+  doctor: 'stethoscope',
+  'friend-neighbor': 'coffee'
+};
+
+/** It brings its own ground, so that it can be seen in both themes. */
+function drawRelationship(path: string): string | undefined {
+  const glyph = glyphs[/\/relationship\/([\w-]+)\.svg$/.exec(path)?.[1] ?? ''];
+  if (!glyph) return;
+  const file = new URL(`../../node_modules/@phosphor-icons/core/assets/duotone/${glyph}-duotone.svg`, import.meta.url);
+  const lines = readFileSync(file, 'utf8')
+    .replace(/^<svg[^>]*>|<\/svg>$/g, '')
+    .replaceAll('opacity="0.2"', 'fill="#f4b183"');
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256"><circle cx="128" cy="128" r="128" fill="#e9e1fa"/>
+<g fill="#33265a" transform="translate(51 51) scale(.6)">${lines}</g></svg>`;
+}
+
 export const pictures: Handler = {
   handle(_request, response, { pathname }) {
     if (!pathname.startsWith('/pictures/')) return false;
-    const hue = createHash('sha256').update(pathname).digest().readUInt16BE() % 360;
     response.writeHead(200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' });
-    response.end(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 160 160" preserveAspectRatio="xMidYMid slice">
-<linearGradient id="g" x2="1" y2="1"><stop stop-color="hsl(${hue} 45% 80%)"/><stop offset="1" stop-color="hsl(${(hue + 40) % 360} 45% 62%)"/></linearGradient>
-<rect width="160" height="160" fill="url(#g)"/>${pathname.includes('/avatars/') ? figure : ''}</svg>`);
+    response.end(drawRelationship(pathname) ?? drawArea(pathname));
     return true;
   }
 };
