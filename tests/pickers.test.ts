@@ -5,6 +5,7 @@ import { finger } from './touch.ts';
 
 const field = (page: Page, name: string) => page.getByRole('button', { name });
 const wheel = (page: Page, name: string) => page.getByRole('spinbutton', { name });
+const inPicker = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true });
 const shows = (page: Page, name: string, value: string) =>
   expect(wheel(page, name)).toHaveAttribute('aria-valuetext', value);
 
@@ -25,14 +26,14 @@ test('a finger turns a wheel, and only Done writes the time', async ({ page }) =
   await shows(page, 'Hour', '10');
   await tap(wheel(page, 'Minute'), 96);
   await shows(page, 'Minute', '02');
-  await tap(page.getByRole('button', { name: 'Close picker' }));
+  await tap(inPicker(page, 'Close picker'));
   await expect(page.getByRole('dialog')).toBeHidden();
 
   await tap(time);
   await shows(page, 'Hour', '08');
   await swipe(wheel(page, 'Hour'), 110);
   await shows(page, 'Hour', '06');
-  await tap(page.getByRole('button', { name: 'Done', exact: true }).last());
+  await tap(inPicker(page, 'Done'));
   await expect(field(page, 'Time 06:00')).toBeVisible();
 });
 
@@ -79,7 +80,7 @@ test('a mouse turns a wheel row by row, drags it and presses its arrows', async 
   expect(dragged).toBeGreaterThan(12);
   await page.getByRole('button', { name: 'Previous hour' }).click();
   await shows(page, 'Hour', String(dragged - 1));
-  await page.getByRole('button', { name: 'Cancel', exact: true }).last().click();
+  await inPicker(page, 'Cancel').click();
   await expect(field(page, 'Time 08:00')).toBeFocused();
 });
 
@@ -104,6 +105,6 @@ test('an option is found below its heading', async ({ page }) => {
   await field(page, 'Relationship Nurse').click();
   await page.keyboard.press('ArrowUp');
   await shows(page, 'Relationship', 'Son');
-  await page.getByRole('button', { name: 'Done', exact: true }).last().click();
+  await inPicker(page, 'Done').click();
   await expect(field(page, 'Relationship Son')).toBeVisible();
 });
