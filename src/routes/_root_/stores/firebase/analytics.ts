@@ -1,4 +1,4 @@
-import { getAnalytics, isSupported } from 'firebase/analytics';
+import { initializeAnalytics, isSupported } from 'firebase/analytics';
 import * as env from '$app/env/public';
 import { app } from './app.ts';
 
@@ -6,5 +6,7 @@ export { logEvent, setUserId } from 'firebase/analytics';
 
 /** Null where nothing is measured: without a measurement id, or in a browser that doesn't allow it. */
 export async function openAnalytics() {
-  return app && env.PUBLIC_FIREBASE_MEASUREMENT_ID && (await isSupported()) ? getAnalytics(app) : null;
+  if (!app || !env.PUBLIC_FIREBASE_MEASUREMENT_ID || !(await isSupported())) return null;
+  // Without its query: the address of the new-password page holds a token.
+  return initializeAnalytics(app, { config: { page_location: location.origin + location.pathname } });
 }
