@@ -119,6 +119,7 @@ export async function resetAllUserState(): Promise<void> {
     stores.activeSeniorProfileLinkId,
     stores.activeSeniorLink,
     stores.routines,
+    stores.dayCache,
     stores.linkedDevices,
     stores.linkedDevicesSynced,
     stores.overviewVitalReadings,

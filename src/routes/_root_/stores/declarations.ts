@@ -40,6 +40,12 @@ export const routineSchedules = writable<{ inRange: RoutineSchedule[]; pinnedUpc
   pinnedUpcoming: []
 });
 export const routineSchedulesLoading = writable(false);
+/** The days of the plan as they were last seen, by senior and date: they show at once when the plan opens again. */
+export const dayCache = persistedSyncStore<Record<string, { schedules: RoutineSchedule[]; vitals: VitalReading[] }>>(
+  'stores.viewContent.dayCache:v2',
+  {},
+  { storage: 'session' }
+);
 
 /** Readings of the open vitals page, newest first. */
 export const vitalReadings = writable<VitalReading[]>([]);

@@ -63,7 +63,8 @@ async function record({
   }
 }
 
-function tellOutcome(outcome: Awaited<ReturnType<typeof record>>, success: string, id?: string | number): void {
+/** Says what became of an answer, in place of the toast with that id. */
+export function tellOutcome(outcome: Awaited<ReturnType<typeof record>>, success: string, id?: string | number): void {
   switch (outcome.result) {
     case 'written':
       return void (success && toast.success(success, { id }));

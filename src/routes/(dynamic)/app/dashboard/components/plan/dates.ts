@@ -1,0 +1,40 @@
+import { localDay } from '#stores/days.ts';
+import { toDate } from '#stores/times.ts';
+import type { Time } from '#stores/types.ts';
+import { displayDate, formatDate, twoDigits } from '#ui/dateWheel.ts';
+
+export const startOfDay = (moment: Date): Date => localDay(moment).start;
+
+export function addDays(day: Date, days: number): Date {
+  const { start } = localDay(day);
+  start.setDate(start.getDate() + days);
+  return start;
+}
+
+/** Whole days from one date to another; around a clock change a day has 23 or 25 hours. */
+export const daysBetween = (from: Date, to: Date): number =>
+  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / 86_400_000);
+
+/** The days of a month in whole weeks from Sunday on, with those of its neighbours that fill the first and last week. */
+export function listMonth(month: Date): Date[] {
+  const first = new Date(month.getFullYear(), month.getMonth(), 1);
+  const before = first.getDay();
+  const length = new Date(month.getFullYear(), month.getMonth() + 1, 0).getDate();
+  return Array.from({ length: Math.ceil((before + length) / 7) * 7 }, (_, index) => addDays(first, index - before));
+}
+
+/** "2026-03-05", the local date. */
+export const dateText = (date: Date): string =>
+  formatDate({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
+
+const nearDays: Partial<Record<number, string>> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' };
+
+/** "Today", "Tomorrow", "27/02/2026". */
+export const relativeDayLabel = (date: Date, today = new Date()): string =>
+  nearDays[daysBetween(today, date)] ?? displayDate(dateText(date), 'dd/mm/yyyy');
+
+/** "08:05", or dashes while there is no time. */
+export function formatClock(time: Time | null | undefined): string {
+  const date = toDate(time);
+  return date ? `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '--:--';
+}

@@ -1,0 +1,51 @@
+import { routineIcon } from '#routines/routineKinds.ts';
+import { measurementLabels } from '#routines/routineSummary.ts';
+import type { Routine, RoutineSchedule } from '#stores/types.ts';
+
+/** What stands in the plan: an occurrence with its routine, or a caregiver's note, which has none. */
+export interface PlanItem {
+  schedule: RoutineSchedule;
+  routine?: Routine;
+}
+
+export const isNote = ({ schedule }: PlanItem): boolean => schedule.alertType === 'note';
+
+/** The occurrences of a day in their order. With its routine an occurrence leaves the plan, too; notes stay. */
+export function listItems(schedules: RoutineSchedule[], routines: Routine[]): PlanItem[] {
+  const byId = new Map(routines.map((routine) => [routine.id, routine]));
+  return schedules.flatMap((schedule): PlanItem[] => {
+    if (isNote({ schedule })) return [{ schedule }];
+    const routine = byId.get(schedule.routineId);
+    return routine ? [{ schedule, routine }] : [];
+  });
+}
+
+export const capitalizeWords = (text: string): string =>
+  text.replace(/(^|\s)\S/g, (beginning) => beginning.toUpperCase());
+
+/** "after-meal" reads "After Meal". */
+export const spellOut = (code: string): string => capitalizeWords(code.replaceAll('-', ' '));
+
+export const vitalLabel = (type: string): string => measurementLabels[type] ?? spellOut(type);
+
+export function itemTitle({ schedule, routine }: PlanItem): string {
+  if (isNote({ schedule })) return schedule.caregiverName || schedule.caregiverTitle || 'Caregiver';
+  return routine?.title || 'Reminder';
+}
+
+const describeMed = ({ name, type, dose, amount }: Routine['meds'][number]): string =>
+  [name || capitalizeWords(type), dose, `× ${amount}`].filter(Boolean).join(' ');
+
+/** What to take and what to measure; else the routine's own words. */
+export function itemDescription({ schedule, routine }: PlanItem): string {
+  if (isNote({ schedule })) return schedule.noteText ?? '';
+  const meds = routine?.meds?.map(describeMed).join(', ');
+  const vitals = routine?.vitals?.map(({ type }) => vitalLabel(type)).join(', ');
+  const tasks = [meds, vitals && (meds ? `+ ${vitals}` : vitals)].filter(Boolean);
+  return tasks.join(' | ') || (routine?.details ?? '');
+}
+
+export const itemIconClass = (item: PlanItem): string =>
+  isNote(item)
+    ? 'tovira-icon-today-upcoming-reminder'
+    : routineIcon(item.routine?.routineTypeCode || 'scheduled-routine');

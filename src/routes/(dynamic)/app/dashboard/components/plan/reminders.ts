@@ -1,0 +1,16 @@
+import { toMillis } from '#stores/times.ts';
+import { isNote, type PlanItem } from './items.ts';
+
+const dueOf = ({ schedule }: PlanItem) => toMillis(schedule.scheduledTime);
+
+/** What a day still asks for, in the order in which it is due. */
+export const listPending = (items: PlanItem[]): PlanItem[] =>
+  items.filter((item) => !isNote(item) && ['upcoming', 'active', 'snoozed'].includes(item.schedule.status));
+
+/** The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind. */
+export const pickCurrent = (pending: PlanItem[], now = Date.now()): PlanItem | undefined =>
+  pending.find((item) => dueOf(item) >= now || item.schedule.status !== 'upcoming') ?? pending[0];
+
+/** The other reminders, the latest first: the next one stands right above the card. */
+export const listOthers = (pending: PlanItem[], current: PlanItem | undefined): PlanItem[] =>
+  pending.filter((item) => item !== current).sort((one, other) => dueOf(other) - dueOf(one));

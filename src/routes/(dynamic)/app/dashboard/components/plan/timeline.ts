@@ -1,0 +1,132 @@
+import { toMillis } from '#stores/times.ts';
+import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/types.ts';
+import { convertTemperature, convertWeight } from '#stores/units.ts';
+import type { Hue } from '#ui/theme/look.ts';
+import { formatClock } from './dates.ts';
+import { isNote, itemDescription, itemTitle, type PlanItem, spellOut, vitalLabel } from './items.ts';
+
+/* What has happened on a day: reminders with their outcome, notes and readings. */
+
+export interface Mark {
+  text: string;
+  iconClass: string;
+  color: Hue;
+}
+
+export interface TimelineEntry {
+  key: string;
+  clock: string;
+  title: string;
+  text: string;
+  /** What became of it. */
+  chip?: Mark;
+  /** What kind of thing it is. */
+  tag?: Mark;
+}
+
+const timeout: Mark = { text: 'Timeout', iconClass: 'icon-warning-circle-bold', color: 'red' };
+const failed: Mark = { text: 'Failed', iconClass: 'icon-x-circle-bold', color: 'red' };
+
+const answerChips: Partial<Record<string, Mark>> = {
+  taken: { text: 'Taken', iconClass: 'icon-check-circle-fill', color: 'green' },
+  skipped: { text: 'Skip', iconClass: 'icon-skip-forward-bold', color: 'gray' },
+  lost: timeout,
+  failed
+};
+const endChips: Partial<Record<string, Mark>> = { timeout, failed };
+const noteChips: Partial<Record<string, Mark>> = {
+  taken: { text: 'See', iconClass: 'icon-eye-bold', color: 'gray' },
+  skipped: { text: 'Decline', iconClass: 'icon-x-bold', color: 'gray' }
+};
+
+/** How an occurrence was answered or ended; none while it is open. */
+export function statusChip(schedule: RoutineSchedule): Mark | undefined {
+  const { status, userAction, snoozeCount } = schedule;
+  const isNoteAlert = isNote({ schedule });
+  if (status === 'snoozed') {
+    const text = isNoteAlert ? 'Later' : `Snooze ${(snoozeCount || 1) * 20} min`;
+    return { text, iconClass: 'icon-clock-countdown-bold', color: 'orange' };
+  }
+  return isNoteAlert ? noteChips[userAction] : (answerChips[userAction] ?? endChips[status]);
+}
+
+const vitalIcons: Partial<Record<string, string>> = {
+  'blood-pressure-pulse': 'icon-heartbeat-bold',
+  'blood-sugar-glucose': 'icon-drop-bold',
+  'heart-rate-pulse': 'icon-heart-bold',
+  weight: 'icon-scales-bold',
+  'body-temperature': 'icon-thermometer-simple-bold',
+  'oxygen-saturation': 'icon-wind-bold'
+};
+const vitalIcon = (type: string) => vitalIcons[type] ?? 'icon-clipboard-text-bold';
+
+const kindTags: Record<RoutineTypeCode, Omit<Mark, 'color'>> = {
+  'scheduled-routine': { text: 'Routine', iconClass: 'icon-calendar-check-bold' },
+  medication: { text: 'Medication', iconClass: 'icon-pill-bold' },
+  'health-measurement': { text: 'Health Measurement', iconClass: 'icon-heartbeat-bold' },
+  'daily-habit': { text: 'Daily habit', iconClass: 'icon-drop-bold' },
+  'safety-check-in': { text: 'Safety check-in', iconClass: 'icon-shield-check-bold' },
+  'doctor-appointment': { text: 'Doctor Appointment', iconClass: 'icon-stethoscope-bold' }
+};
+
+export function kindTag(item: PlanItem): Mark | undefined {
+  if (isNote(item)) return { text: 'Message', iconClass: 'icon-chat-circle-text-bold', color: 'yellow' };
+  const { routineTypeCode: code = 'scheduled-routine', vitals = [], measurementType } = item.routine ?? {};
+  const tag = item.routine && kindTags[code];
+  if (!tag) return undefined;
+  const measured = code === 'health-measurement' && (vitals[0]?.type ?? measurementType);
+  return { ...tag, ...(measured && { iconClass: vitalIcon(measured) }), color: 'blue' };
+}
+
+/** The measured values, in the units of the person who reads them. */
+export function vitalLine(reading: VitalReading, isImperial: boolean): string {
+  const { type, pulse, mealContext, weight = 0, temperature = 0, unit = '' } = reading;
+  const weightUnit = isImperial ? 'lbs' : 'kg';
+  const temperatureUnit = isImperial ? 'fahrenheit' : 'celsius';
+  const lines: Record<VitalReading['type'], () => (string | false | undefined)[]> = {
+    'blood-pressure-pulse': () => [`${reading.systolic}/${reading.diastolic} mmHg`, !!pulse && `${pulse} BPM`],
+    'blood-sugar-glucose': () => [`${reading.glucose} mg/dL`, mealContext && spellOut(mealContext)],
+    'heart-rate-pulse': () => [`${reading.heartRate} BPM`],
+    weight: () => [`${convertWeight(weight, unit, weightUnit)} ${weightUnit}`],
+    'body-temperature': () => [`${convertTemperature(temperature, unit, temperatureUnit)}° ${isImperial ? 'F' : 'C'}`],
+    'oxygen-saturation': () => [`SpO2: ${reading.spo2}%`, !!pulse && `${pulse} BPM`],
+    other: () => [`${reading.label}: ${reading.value} ${unit}`]
+  };
+  return lines[type]?.().filter(Boolean).join(' · ') ?? '';
+}
+
+const describeItem = (item: PlanItem): TimelineEntry => ({
+  key: `occurrence-${item.schedule.id}`,
+  clock: formatClock(item.schedule.scheduledTime),
+  title: itemTitle(item),
+  text: itemDescription(item),
+  chip: statusChip(item.schedule),
+  tag: kindTag(item)
+});
+
+const describeReading = (reading: VitalReading, isImperial: boolean): TimelineEntry => ({
+  key: `reading-${reading.id}`,
+  clock: formatClock(reading.measuredAt),
+  title: vitalLabel(reading.type),
+  text: vitalLine(reading, isImperial),
+  chip: { text: 'Logged', iconClass: 'icon-note-pencil-bold', color: 'green' },
+  tag: { text: vitalLabel(reading.type), iconClass: vitalIcon(reading.type), color: 'green' }
+});
+
+const isOver = ({ schedule }: PlanItem) => ['executed', 'timeout', 'failed'].includes(schedule.status);
+
+/** The newest first. A day that is past shows all that it held; nobody is asked about it any more. */
+export function listTimeline(
+  items: PlanItem[],
+  readings: VitalReading[],
+  { isPast, isImperial }: { isPast: boolean; isImperial: boolean }
+): TimelineEntry[] {
+  const happened = items.filter((item) => isPast || isNote(item) || isOver(item));
+  return [
+    ...happened.map((item) => ({ time: item.schedule.scheduledTime, entry: describeItem(item) })),
+    ...readings.map((reading) => ({ time: reading.measuredAt, entry: describeReading(reading, isImperial) }))
+  ]
+    .filter(({ time }) => time)
+    .sort((one, other) => toMillis(other.time) - toMillis(one.time))
+    .map(({ entry }) => entry);
+}

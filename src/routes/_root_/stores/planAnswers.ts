@@ -1,0 +1,36 @@
+import type { AnswerOutcome } from './alertResponses.ts';
+import { loadFirestore } from './backend.ts';
+import type { RoutineSchedule, ScheduleStatus } from './types.ts';
+import { updateRecordIf } from './writes.ts';
+
+/*
+ * Answers from the day's plan. Their rule is not that of a ringing alert: whoever has the whole day in view may correct
+ * an earlier answer and postpone as often as it takes. Only what is over stays as it was recorded.
+ */
+
+export type PlanAnswer = 'taken' | 'snoozed';
+
+const overStatuses: ScheduleStatus[] = ['executed', 'timeout', 'failed'];
+
+export async function answerInPlan(scheduleId: string, answer: PlanAnswer): Promise<AnswerOutcome> {
+  const firestore = await loadFirestore();
+  if (!firestore) return { result: 'missing' };
+  const now = firestore.serverTimestamp();
+  const changes = {
+    taken: { status: 'executed', userAction: 'taken', userLastActionAt: now, resolvedAt: now },
+    // The backend knows how long a snooze lasts.
+    snoozed: { status: 'snoozed', snoozeCount: firestore.increment(1) }
+  };
+  const found: { schedule?: RoutineSchedule } = {};
+  const isWritten = await updateRecordIf(
+    'routineSchedules',
+    scheduleId,
+    (stored) => {
+      found.schedule = stored?.isDeleted ? undefined : (stored as RoutineSchedule | undefined);
+      return !!found.schedule && !overStatuses.includes(found.schedule.status);
+    },
+    changes[answer]
+  );
+  const { schedule } = found;
+  return schedule ? { result: isWritten ? 'written' : 'late', schedule } : { result: 'missing' };
+}
