@@ -116,7 +116,10 @@ export function listenToRecord<Kind>(
         reference,
         { includeMetadataChanges: true },
         (snapshot) => {
-          if (!snapshot.exists() && snapshot.metadata.fromCache) return;
+          const { fromCache, hasPendingWrites } = snapshot.metadata;
+          if (!snapshot.exists() && fromCache) return;
+          // What this device wrote before the server's first answer is only a part of the document.
+          if (lastSeen === undefined && fromCache && hasPendingWrites) return;
           const stored = snapshot.data({ serverTimestamps: 'estimate' });
           // The server's confirmation of what is already known is no news.
           const seen = JSON.stringify(stored ?? null);
