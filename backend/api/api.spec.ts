@@ -118,3 +118,15 @@ test('a closed account keeps its identity', async () => {
   expect(await profile.json()).toMatchObject({ isDeleted: true, isSenior: true });
   expect((await signIn('leaving@example.com', 'password')).status).toBe(200);
 });
+
+test('a device tells what it is, but changes nothing once it is linked', async () => {
+  const tell = (deviceModel: string) =>
+    call('POST', '/registerdevice', { deviceId: 'd1', deviceType: 'tv', deviceModel });
+  const record = async () => (await call('GET', '/__local/documents/devices/d1')) as unknown as Record<string, unknown>;
+  expect((await tell('Living room')).status).toBe(200);
+  expect(await record()).toMatchObject({ deviceId: 'd1', deviceType: 'tv', deviceModel: 'Living room' });
+  await call('PUT', '/__local/documents/devices/d1', { deviceId: 'd1', linkedSeniorProfileIds: ['s1'] });
+  await tell('Somebody else');
+  expect(await record()).not.toHaveProperty('deviceModel');
+  expect((await call('POST', '/registerdevice', { deviceId: '../profiles/s1' })).status).toBe(400);
+});

@@ -1,5 +1,6 @@
 // The maker's HTTP API, as the app calls it.
 import type { Context } from '../context.ts';
+import { serverTime } from '../firestore/documents.ts';
 import { type Handler, HttpError, readJson, sendJson } from '../http.ts';
 import { createFiles } from './files.ts';
 import { passwordResetEndpoints } from './passwordReset.ts';
@@ -10,7 +11,24 @@ import { textEndpoints } from './texts.ts';
 export type Endpoints = Record<string, (fields: Record<string, unknown>) => unknown>;
 
 /** Error reports and statistics: kept for people and tests to read. */
-const reportPaths = ['/api/multi/send-action', '/api/multi/activation-static', '/registerdevice'];
+const reportPaths = ['/api/multi/send-action', '/api/multi/activation-static'];
+
+const deviceFacts = ['deviceType', 'deviceBrand', 'deviceModel', 'deviceOsVersion'];
+
+/** A device tells what it is before anybody has signed in on it, so this must never touch a linked one. */
+function registerDevice({ documents }: Context, fields: Record<string, unknown>): void {
+  const { deviceId } = fields;
+  if (typeof deviceId !== 'string' || !/^[^/]{1,128}$/.test(deviceId)) throw new HttpError(400, 'No valid device id.');
+  const path = `devices/${deviceId}`;
+  const stored = documents.get(path);
+  if (stored?.linkedSeniorProfileIds?.length) return;
+  const facts = deviceFacts
+    .filter((name) => typeof fields[name] === 'string' && !stored?.[name])
+    .map((name) => [name, String(fields[name]).slice(0, 200)]);
+  if (stored && !facts.length) return;
+  const times = stored ? { updatedAt: serverTime } : { createdAt: serverTime, updatedAt: serverTime };
+  documents.commit([{ set: path, data: { deviceId, ...Object.fromEntries(facts), ...times }, merge: true }]);
+}
 
 function accountEndpoints({ documents, verifyToken }: Context): Endpoints {
   return {
@@ -34,6 +52,7 @@ export function createApi(context: Context, careEndpoints: Endpoints): Handler {
     ...textEndpoints(),
     ...passwordResetEndpoints(context),
     ...accountEndpoints(context),
+    'POST /registerdevice': (fields) => registerDevice(context, fields),
     ...careEndpoints,
     ...Object.fromEntries(reportPaths.map((path) => [`POST ${path}`, (body) => reports.add(path, body)])),
     // The newest version outside the store is the one that everybody has.
