@@ -39,29 +39,14 @@ export interface PickerProps extends PickerLook, PickerField {
   wheelSelectionStyle?: WheelSelectionStyle;
 }
 
-/** Divides the props of a picker: its popup takes these, its field the rest. */
-export function splitPickerProps<Props extends PickerLook & PickerField>({
-  formLabel,
-  icon,
-  desktopTheme,
-  doneText,
-  cancelText,
-  doneButtonColor,
-  cancelButtonColor,
-  doneButtonClass,
-  cancelButtonClass,
-  ...field
-}: Props) {
-  const look: PickerLook = {
-    formLabel,
-    icon,
-    desktopTheme,
-    doneText,
-    cancelText,
-    doneButtonColor,
-    cancelButtonColor,
-    doneButtonClass,
-    cancelButtonClass
-  };
-  return { look, field };
+// prettier-ignore
+const lookNames = ['formLabel', 'icon', 'desktopTheme', 'doneText', 'cancelText', 'doneButtonColor', 'cancelButtonColor',
+  'doneButtonClass', 'cancelButtonClass'] as const satisfies (keyof PickerLook)[];
+
+/** Divides the props of a picker: its popup takes the look, its field the rest. */
+export function splitPickerProps<Props extends PickerLook & PickerField>(props: Props) {
+  const look: PickerLook = Object.fromEntries(lookNames.map((name) => [name, props[name]]));
+  const field = { ...props };
+  for (const name of lookNames) delete field[name];
+  return { look, field: field as Omit<Props, keyof PickerLook> };
 }

@@ -8,5 +8,11 @@ export const wheelSelectionStyles = {
 } as const;
 export type WheelSelectionStyle = keyof typeof wheelSelectionStyles;
 
-/** For all wheels that have no style of their own. The care data sets it from the profile that is in view. */
-export const wheelSelectionStyle = writable<WheelSelectionStyle>('scroll-and-tap');
+const standard: WheelSelectionStyle = 'scroll-and-tap';
+
+/** For all wheels that have no style of their own. It is set from the profile that is in view. */
+export const wheelSelectionStyle = writable<WheelSelectionStyle>(standard);
+
+/** Reads the style of a record, which may have none or one that this version doesn't know. */
+export const toWheelSelectionStyle = (text: string | undefined): WheelSelectionStyle =>
+  text && text in wheelSelectionStyles ? (text as WheelSelectionStyle) : standard;
