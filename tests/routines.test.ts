@@ -19,7 +19,13 @@ const aHabit = (seniorId: string, own: object = {}) =>
     time: '09:00',
     ...own
   });
-const editPath = (id: string) => `/app/senior/routine/edit/daily-habit/edit/?routineId=${id}`;
+
+/** Opens the form by its short address, on a device that knows the routine from before. */
+async function openForm(page: Page, id: string): Promise<void> {
+  await page.goto('/app/dashboard/');
+  await expect.poll(() => page.evaluate(() => localStorage['stores.routines'])).toContain(id);
+  await page.goto(`/app/senior/routine/edit/daily-habit/?routineId=${id}`);
+}
 
 test.beforeEach(({ allowErrors }) => allowErrors(overtaken));
 
@@ -83,8 +89,7 @@ test('a form with changes lets nobody go unasked, and leads on to where they wer
   const { page, uid } = await newPerson({ role: 'senior' });
   await page.setViewportSize({ width: 1280, height: 800 });
   await backend.documents.set(`routines/${uid}`, aHabit(uid));
-  await page.goto('/app/dashboard/');
-  await page.goto(`/app/senior/routine/edit/daily-habit/?routineId=${uid}`);
+  await openForm(page, uid);
   await expect(save(page)).toBeDisabled();
 
   const name = page.getByLabel('Your own habit');
@@ -97,9 +102,11 @@ test('a form with changes lets nobody go unasked, and leads on to where they wer
   await expect.poll(() => path(page)).toBe('/app/dashboard/');
   expect(await backend.documents.get(`routines/${uid}`)).toMatchObject({ title: 'Feed the dog', time: '09:00' });
 
-  await page.goto(editPath(uid));
+  await page.getByRole('link', { name: 'Routine' }).click();
+  await page.getByRole('button', { name: /^Feed the dog/ }).click();
+  await page.getByRole('button', { name: 'Edit' }).click();
   await name.fill('Feed the fish');
-  await page.getByRole('button', { name: 'Go back' }).click();
+  await page.goBack();
   await unsavedChanges(page).getByRole('button', { name: 'No - Close' }).click();
   await expect.poll(() => path(page)).toBe('/app/senior/routine/');
   expect(await backend.documents.get(`routines/${uid}`)).toMatchObject({ title: 'Feed the dog' });
@@ -142,11 +149,11 @@ test('nobody overwrites what changed elsewhere, and whatever fails leaves the fo
   backend,
   allowErrors
 }) => {
-  allowErrors(/403 .*v1\/projects/, /handleSave|handleDeleteRoutine/);
+  allowErrors(/403 .*v1\/projects/, /Not now\./);
   const { page, uid } = await newPerson({ role: 'senior' });
   const title = '<img src=x onerror=alert(1)> & "Co"';
   await backend.documents.set(`routines/${uid}`, aHabit(uid, { title, habitCustomName: title }));
-  await page.goto(editPath(uid));
+  await openForm(page, uid);
   const message = page.getByLabel('Message');
   await message.fill('Tuna');
   const refused = [
