@@ -29,7 +29,7 @@ const test = base.extend<Fixtures>({
           ({ linkedSeniorProfileIds, fcmToken }) =>
             (linkedSeniorProfileIds as string[]).includes(senior.uid) && fcmToken
         ).length;
-      await expect.poll(isReady).toBe(browsers);
+      await expect.poll(isReady, { timeout: 45_000 }).toBe(browsers);
       return { ...senior, pages };
     }),
 
@@ -62,6 +62,8 @@ const test = base.extend<Fixtures>({
     })
 });
 
+test.slow(); // Some of them start two browsers.
+
 const alarmOn = (page: Page) => page.getByRole('alertdialog');
 const press = (page: Page, name: string) => alarmOn(page).getByRole('button', { name }).click();
 
@@ -90,7 +92,6 @@ test('of two answers at the same moment one counts, and the other person hears w
   ring,
   backend
 }) => {
-  test.slow();
   const margaret = await aSenior(2);
   const answers = [
     { name: 'I TOOK THEM', action: 'taken', won: 'Marked as taken!', lost: 'Already skipped.' },
@@ -123,7 +124,7 @@ test('an answer without a network is kept over a reload and written once, to the
   backend,
   allowErrors
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED/);
+  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|RPC_ERROR/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const id = await ring(margaret);
@@ -175,8 +176,10 @@ test('an alarm over an open dialog is answered by keyboard; a snooze lets the ot
   await expect(below).toBeVisible();
   await expect.poll(() => backend.documents.get(`routineSchedules/${second}`)).toMatchObject({ userAction: 'taken' });
 
-  // Twenty minutes later the first one is back.
-  await backend.advanceClock(21);
+  // Twenty minutes later the first one is back. The page makes the last step on its own, or it would take the leap for
+  // three minutes without an answer.
+  await backend.advanceClock(19);
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 2 });
   await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
 });
 

@@ -85,9 +85,9 @@ test('an open page rings without permission, then by push; a notification can be
 
   const devTools = await context.newCDPSession(page);
   const registered = new Promise<string>((resolve) =>
-    devTools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) =>
-      resolve(registrations[0]!.registrationId)
-    )
+    devTools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [ours] }) => {
+      if (ours) resolve(ours.registrationId);
+    })
   );
   await devTools.send('ServiceWorker.enable');
   const registrationId = await registered;
