@@ -20,7 +20,7 @@ function registerDevice({ documents }: Context, fields: Record<string, unknown>)
   const { deviceId } = fields;
   if (typeof deviceId !== 'string' || !/^[^/]{1,128}$/.test(deviceId)) throw new HttpError(400, 'No valid device id.');
   const path = `devices/${deviceId}`;
-  const stored = documents.get(path);
+  const stored = documents.get(path) as { linkedSeniorProfileIds?: string[]; [fact: string]: unknown } | undefined;
   if (stored?.linkedSeniorProfileIds?.length) return;
   const facts = deviceFacts
     .filter((name) => typeof fields[name] === 'string' && !stored?.[name])

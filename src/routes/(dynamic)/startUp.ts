@@ -59,7 +59,7 @@ export function startUp(onReady: () => void): () => void {
       stops.push(() => document.removeEventListener('visibilitychange', handleVisibility));
     }
     const firstPage = findFirstPage();
-    if (firstPage) await goto(firstPage, { replaceState: true });
+    if (firstPage) await goto(firstPage, { replace: true });
   }
 
   async function run(): Promise<void> {

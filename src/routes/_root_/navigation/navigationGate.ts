@@ -40,11 +40,11 @@ export function handleNavigation(navigation: BeforeNavigate, redirect?: (target:
   waiting = setTimeout(() => void setOut(elsewhere ?? target.href, !!elsewhere), departureDelay);
 }
 
-async function setOut(address: string, replaceState: boolean): Promise<void> {
+async function setOut(address: string, replace: boolean): Promise<void> {
   const { href } = new URL(address, location.href);
   underWay = href;
   try {
-    await goto(href, { replaceState });
+    await goto(href, { replace });
   } catch {
     // Overtaken by a newer navigation, which is what the user wants.
   } finally {

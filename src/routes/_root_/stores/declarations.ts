@@ -1,4 +1,4 @@
-import { derived, writable } from 'svelte/store';
+import { derived, get, writable } from 'svelte/store';
 import { deviceId } from '#lib/app-template/stores/model.ts';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
@@ -33,6 +33,8 @@ export const currentDeviceId = derived([deviceId, webDeviceId], ([native, web]) 
 
 /** Routines of the senior on screen, in display order. */
 export const routines = persistedSyncStore<Routine[]>('stores.routines', []);
+/** Off while the first answer about somebody's routines is on its way: an empty list means nothing yet. */
+export const areRoutinesKnown = writable(get(routines).length > 0);
 export const offlineResponseQueue = persistedSyncStore<OfflineResponse[]>('stores.offlineResponseQueue', []);
 /** Occurrences of the routine whose history is open. */
 export const routineSchedules = writable<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({

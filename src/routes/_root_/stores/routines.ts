@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { routines, user } from './declarations.ts';
+import { areRoutinesKnown, routines, user } from './declarations.ts';
 import { listenToList } from './listen.ts';
 import { normalizeRoutine } from './normalizers.ts';
 import type { Routine } from './types.ts';
@@ -15,6 +15,9 @@ function compareRoutines(one: Routine, other: Routine): number {
 
 let latestStart = 0;
 
+/** After this long without an answer, screens go on with what there is. */
+const patience = 10_000;
+
 /**
  * A senior's routines, live in `routines`. The list of the last visit stays until the server answers, unless it is
  * another senior's: alarms depend on it.
@@ -22,6 +25,8 @@ let latestStart = 0;
 export function syncRoutines(seniorId: string): () => void {
   const start = ++latestStart;
   if (get(routines).some((routine) => routine.seniorProfileId !== seniorId)) routines.set([]);
+  areRoutinesKnown.set(get(routines).length > 0);
+  const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
   const stop = listenToList<Routine>(
     {
       query: ({ db, collection, query, where }) =>
@@ -30,14 +35,19 @@ export function syncRoutines(seniorId: string): () => void {
       onWriteBackFailed: (error, routineId) =>
         clientError(error, 'syncRoutines.migrateWriteback', undefined, { params: { routineId } })
     },
-    (list) => routines.set(list.sort(compareRoutines)),
+    (list) => {
+      routines.set(list.sort(compareRoutines));
+      areRoutinesKnown.set(true);
+    },
     (error) => {
       clientError(error, 'syncRoutines', undefined, { params: { seniorUid: seniorId } });
       routines.set([]);
+      areRoutinesKnown.set(true);
     }
   );
   return () => {
     stop();
+    clearTimeout(timer);
     // Stopped and started again in a row, also without a network, the list stays.
     queueMicrotask(() => {
       if (start === latestStart) routines.set([]);

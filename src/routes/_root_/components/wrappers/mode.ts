@@ -48,7 +48,7 @@ export function settleMode(): void {
   if (reason) {
     for (const store of [activeSeniorProfileId, activeSeniorProfileLinkId, activeSeniorLink]) store.set(null);
     isCaregiverMode.set(true);
-    void goto(paths.dashboard, { replaceState: true });
+    void goto(paths.dashboard, { replace: true });
     toast.error(messages[reason]);
   } else if (!managedId && member.isCaregiver && !member.isSenior) {
     isCaregiverMode.set(true);
