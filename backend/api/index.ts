@@ -26,8 +26,9 @@ function registerDevice({ documents }: Context, fields: Record<string, unknown>)
     .filter((name) => typeof fields[name] === 'string' && !stored?.[name])
     .map((name) => [name, String(fields[name]).slice(0, 200)]);
   if (stored && !facts.length) return;
-  const times = stored ? { updatedAt: serverTime } : { createdAt: serverTime, updatedAt: serverTime };
-  documents.commit([{ set: path, data: { deviceId, ...Object.fromEntries(facts), ...times }, merge: true }]);
+  const begin = stored ? {} : { linkedSeniorProfileIds: [], linkedSeniors: {}, createdAt: serverTime };
+  const data = { deviceId, ...Object.fromEntries(facts), ...begin, updatedAt: serverTime };
+  documents.commit([{ set: path, data, merge: true }]);
 }
 
 function accountEndpoints({ documents, verifyToken }: Context): Endpoints {
