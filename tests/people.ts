@@ -45,7 +45,7 @@ export async function linkPeople(backend: Backend, senior: Account, caregiver: A
 export async function manageSenior(page: Page, backend: Backend, senior: Account, caregiver: Account): Promise<void> {
   const id = `${senior.uid}_${caregiver.uid}`;
   const link = { ...(await backend.documents.get(`profileLinks/${id}`)), id };
-  await page.goto('/app/dashboard/');
+  await page.goto('/favicon.svg'); // A page without the app, which would settle the mode by itself.
   await page.evaluate(
     (stored) => {
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
@@ -57,7 +57,7 @@ export async function manageSenior(page: Page, backend: Backend, senior: Account
       'stores.profile.isCaregiverMode': false
     }
   );
-  await page.reload();
+  await page.goto('/app/dashboard/');
 }
 
 /** Leaves in the browser what the identity service's SDK keeps there after a sign-in. */

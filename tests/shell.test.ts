@@ -2,6 +2,7 @@
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
+import { manageSenior } from './people.ts';
 
 const loader = (page: Page) => page.locator('#loader-backdrop');
 /** What a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
@@ -189,33 +190,20 @@ test('a caregiver who loses the access to a senior is led home and told why', as
   allowErrors
 }) => {
   allowErrors(overtaken, /insufficient permissions/);
-  const [senior, { page, ...caregiver }] = [
+  const [senior, caregiver] = [
     await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } }),
     await newPerson({ role: 'caregiver' })
   ];
+  const { page } = caregiver;
   const managed = page.getByRole('banner').getByText('Margaret');
   const link = `profileLinks/${senior.uid}_${caregiver.uid}`;
-  await open(page, '/app/dashboard/');
   for (const [change, message] of [
     [{ accessLevelCode: 'family-monitor' }, 'Your profile management access has been revoked by the Senior.'],
     [{ isDisabledBySenior: true }, 'This profile connection has been disabled. You can no longer manage it.'],
     [{ isDeleted: true }, 'The connection to this profile has been removed.']
   ] as const) {
-    await linkPeople(backend, senior, caregiver as never);
-    const record = { ...(await backend.documents.get(link)), id: link.split('/')[1] };
-    await page.evaluate(
-      ([seniorId, record]) => {
-        const manage = {
-          'stores.profile.activeSeniorProfileId': seniorId,
-          'stores.profileLinks.activeSeniorProfileLinkId': record.id,
-          'stores.profileLinks.activeSeniorLink': record,
-          'stores.profile.isCaregiverMode': false
-        };
-        for (const [key, value] of Object.entries(manage)) localStorage.setItem(key, JSON.stringify(value));
-      },
-      [senior.uid, record] as const
-    );
-    await page.reload();
+    await linkPeople(backend, senior, caregiver);
+    await manageSenior(page, backend, senior, caregiver);
     await expect(managed).toBeVisible();
     await backend.documents.update(link, change);
     await expect(page.getByText(message)).toBeVisible();

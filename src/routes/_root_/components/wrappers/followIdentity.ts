@@ -55,7 +55,7 @@ export function followIdentity(): () => void {
     if (isNewHere) {
       stopServing();
       // Somebody else was here, and nobody said that they left.
-      if (previous && previous.uid !== uid) await resetAllUserState();
+      if (previous && previous.uid !== uid) void resetAllUserState();
       served = { uid, stop: serve(uid) };
     }
 
