@@ -3,7 +3,6 @@ import { goto } from '$app/navigation';
 import * as env from '$app/env/public';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { SocialLogin } from '#lib/app-template/plugins/socialLogin.ts';
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { apiUrl } from '#lib/multi/utils/build.ts';
 import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
@@ -21,6 +20,7 @@ import {
   type ConfirmationResult
 } from './identity.ts';
 import { syncOfflineResponseQueue } from './offlineResponseQueue.ts';
+import { overlayDialogDismissed } from './pages.ts';
 import { forgetCheckedProfiles } from './profile.ts';
 import { clearProfileLinkCaches } from './profileLinks.ts';
 import { endSessionOfPerson } from './session.ts';
@@ -150,7 +150,7 @@ const getStartPage = () => (isNative ? '/members/' : '/');
 
 /** Prompts that were answered by this person and shall be offered to the next one. */
 function forgetPrompts(): void {
-  persistedSyncStore('stores.pages.overlayDialogDismissed', false).set(false);
+  overlayDialogDismissed.set(false);
   localStorage.removeItem('pushPermissionRequested');
   localStorage.removeItem('overlayDialogShown');
 }
