@@ -196,3 +196,29 @@ test('a sign-out in another tab takes the alarm and its names from the screen', 
   await expect(page.getByText('Ramipril')).toHaveCount(0);
   expect(await page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
 });
+
+test('a phone gets its pushes, leaves the alarm to its own screen, and is asked for permissions once', async ({
+  newPerson,
+  ring,
+  backend
+}) => {
+  const margaret = await newPerson({ role: 'senior', device: 'phone' });
+  const { page } = margaret;
+  await page.goto('/app/dashboard/');
+  const ownToken = async () =>
+    (await backend.documents.list('devices')).find((device) =>
+      (device.linkedSeniorProfileIds as string[]).includes(margaret.uid)
+    )?.fcmToken;
+  await expect.poll(ownToken, { timeout: 45_000 }).toMatch(/^device-/);
+  const questions = () =>
+    page.evaluate(() => window.device.calls.filter(({ method }) => method === 'requestPermissions').length);
+  expect(await questions()).toBe(0);
+
+  await ring(margaret);
+  const offer = page.getByRole('dialog').filter({ hasText: /over other apps/i });
+  await expect(offer).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  await page.reload();
+  await expect(page.getByText('Ramipril').first()).toBeVisible();
+  expect(await questions()).toBe(0);
+});

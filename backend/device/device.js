@@ -173,6 +173,10 @@
       openManageAllFilesAccessPermission: settingsPage('allFiles'),
       installAppFile: () => ({ isInstalled: true, message: '' })
     },
+    PushNotifications: {
+      checkPermissions: () => ({ receive: settings.permissions.postNotifications }),
+      register: () => raise('registration', { value: `device-${settings.identifier}` })
+    },
     ToviraAlerts: {
       hasExactAlarmPermission: () => ({ granted: isGranted('exactAlarm') }),
       openExactAlarmSettings: settingsPage('exactAlarm'),

@@ -47,8 +47,10 @@ async function tryToPlay(audio: HTMLAudioElement): Promise<boolean> {
   try {
     await audio.play();
     return true;
-  } catch {
-    return false; // The browser allows no sound before somebody touches the page, or the file can't be loaded.
+  } catch (error) {
+    // The browser allows no sound before somebody touches the page, or the file can't be loaded.
+    console.warn(source, `${audio.src} can't be played:`, error);
+    return false;
   }
 }
 
