@@ -100,6 +100,19 @@ test('without a network a member stays signed in, and everything catches up when
   await expect(greeting(page, 'Anna Maria')).toBeVisible();
 });
 
+test('a page that cannot be fetched leaves the open one in place', async ({ page, context, allowErrors }) => {
+  allowErrors(/./);
+  await open(page, '/members/');
+  const register = page.getByRole('link', { name: 'Create New Account' });
+  await context.setOffline(true);
+  await register.click();
+  await expect(page.getByText('Cannot open this page while offline')).toBeVisible();
+  await expect(register).toBeVisible();
+  await context.setOffline(false);
+  await register.click();
+  await expect.poll(() => path(page)).toBe('/members/register/');
+});
+
 test('the next person on a device sees nothing of the one before', async ({ newPerson, backend, allowErrors }) => {
   allowErrors(overtaken, /permission/i);
   const [anna, ben] = [

@@ -1,4 +1,5 @@
 import { builtKinds } from '#routines/builtKinds.ts';
+import type { RouteId } from '$app/types';
 import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
 
 /** Every address of the app is built here. A query is added with `withQuery`. */
@@ -61,6 +62,11 @@ export function withQuery(path: string, query: Record<string, string | null | un
   const filled = Object.entries(query).filter((entry): entry is [string, string] => !!entry[1]);
   return filled.length ? `${path}?${new URLSearchParams(filled)}` : path;
 }
+
+/** The routes of all pages for members, as the framework names them. */
+export const memberRoutes = __PAGE_FILES__
+  .map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, ''))
+  .filter((route) => route.startsWith('/(dynamic)/app/')) as RouteId[];
 
 const builtPages = __PAGE_FILES__.map((file) => {
   const route = file.replace(/^src\/routes|\+page\.svelte$/g, '').replace(/\/\([^)]+\)/g, '');
