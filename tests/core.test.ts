@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { createAccount } from './people.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const counted = (page: Page) => page.getByLabel('Counted');
@@ -15,11 +16,12 @@ test('two tabs follow each other, and a reload keeps the value', async ({ contex
   await expect(counted(page)).toHaveText('2');
 });
 
-test('works without any storage', async ({ page, allowErrors }) => {
-  allowErrors(/storage/i);
+test('works without any storage, also for a member', async ({ page, backend, allowErrors }) => {
+  allowErrors(/storage/i, /400 .*documents:commit/);
   await page.addInitScript(() => {
     for (const name of ['localStorage', 'sessionStorage', 'indexedDB']) {
       Object.defineProperty(window, name, {
+        configurable: true,
         get() {
           throw new DOMException('The storage is blocked.', 'SecurityError');
         }
@@ -32,6 +34,14 @@ test('works without any storage', async ({ page, allowErrors }) => {
   await expect(counted(page)).toHaveText('2');
   await press(page, 'Switch the theme');
   await expect(page.locator('html')).toHaveClass(/dark/);
+
+  const { email, password } = await createAccount(backend, 'senior');
+  await page.goto('/members/login/email/');
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await press(page, 'Login');
+  await page.getByRole('link', { name: 'Routine', exact: true }).click();
+  await page.waitForURL('**/app/senior/routine/');
 });
 
 test('a failure is reported once, and only while the page is visible', async ({ page, backend, allowErrors }) => {
