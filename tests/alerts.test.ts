@@ -1,7 +1,7 @@
 // The road of an alarm in the browser: it reaches every open page, is answered once, and falls silent everywhere.
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import type { Fields } from './backend.ts';
+import type { Backend, Fields } from './backend.ts';
 import { expect, test as base } from './fixtures.ts';
 import { keepSignedIn, type Account } from './people.ts';
 
@@ -12,6 +12,11 @@ type Fixtures = {
   /** Makes a routine that is due now ring, and answers the id of its occurrence. */
   ring(senior: Account, routine?: Fields): Promise<string>;
 };
+
+const devicesOf = async (backend: Pick<Backend, 'documents'>, { uid }: Account) =>
+  (await backend.documents.list('devices')).filter(({ linkedSeniorProfileIds: ids }) =>
+    (ids as string[]).includes(uid)
+  );
 
 const test = base.extend<Fixtures>({
   aSenior: async ({ newPerson, contexts, backend }, use) =>
@@ -24,12 +29,8 @@ const test = base.extend<Fixtures>({
         pages.push(next);
       }
       await Promise.all(pages.map((one) => one.goto('/app/dashboard/')));
-      const isReady = async () =>
-        (await backend.documents.list('devices')).filter(
-          ({ linkedSeniorProfileIds, fcmToken }) =>
-            (linkedSeniorProfileIds as string[]).includes(senior.uid) && fcmToken
-        ).length;
-      await expect.poll(isReady, { timeout: 45_000 }).toBe(browsers);
+      const countReady = async () => (await devicesOf(backend, senior)).filter(({ fcmToken }) => fcmToken).length;
+      await expect.poll(countReady, { timeout: 45_000 }).toBe(browsers);
       return { ...senior, pages };
     }),
 
@@ -101,7 +102,7 @@ test('of two answers at the same moment one counts, and the other person hears w
     const id = await ring(margaret);
     const buttons = margaret.pages.map((page, index) => alarmOn(page).getByRole('button', answers[index]));
     await Promise.all(buttons.map((button) => button.click({ trial: true })));
-    await Promise.all(buttons.map((button) => button.evaluate((element) => element.click())));
+    await Promise.all(buttons.map((button) => button.evaluate((element) => (element as HTMLElement).click())));
 
     await Promise.all(margaret.pages.map((page) => expect(alarmOn(page)).toBeHidden()));
     await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'executed' });
@@ -135,6 +136,12 @@ test('an answer without a network is kept over a reload and written once, to the
   await expect(alarmOn(page)).toBeHidden();
   expect(await backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'none' });
 
+  // Something else rings here whose occurrence is gone.
+  const orphan = `alertScheduleDevices/${randomUUID()}`;
+  const [device] = await devicesOf(backend, margaret);
+  const ids = { seniorProfileId: margaret.uid, deviceId: device!.id, scheduleId: 'gone' };
+  await backend.documents.set(orphan, { ...ids, status: 'ringing' });
+
   await page.context().setOffline(false);
   await page.reload();
   await expect
@@ -143,6 +150,7 @@ test('an answer without a network is kept over a reload and written once, to the
   const schedules = await backend.documents.list('routineSchedules');
   const others = schedules.filter((one) => one.seniorProfileId === margaret.uid && one.id !== id);
   expect(others.map(({ userAction }) => userAction)).toEqual(['none']);
+  await expect.poll(() => backend.documents.get(orphan)).toMatchObject({ status: 'cancelled' });
   await expect(alarmOn(page)).toBeHidden();
 });
 
@@ -153,9 +161,7 @@ test('an alarm over an open dialog is answered by keyboard; a snooze lets the ot
 }) => {
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
-  const [device] = (await backend.documents.list('devices')).filter(({ linkedSeniorProfileIds }) =>
-    (linkedSeniorProfileIds as string[]).includes(margaret.uid)
-  );
+  const [device] = await devicesOf(backend, margaret);
   const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
   await backend.documents.update(`devices/${device!.id}`, { identifyRequest: now });
   const below = page.getByRole('dialog', { name: 'This device' });
@@ -205,10 +211,7 @@ test('a phone gets its pushes, leaves the alarm to its own screen, and is asked 
   const margaret = await newPerson({ role: 'senior', device: 'phone' });
   const { page } = margaret;
   await page.goto('/app/dashboard/');
-  const ownToken = async () =>
-    (await backend.documents.list('devices')).find((device) =>
-      (device.linkedSeniorProfileIds as string[]).includes(margaret.uid)
-    )?.fcmToken;
+  const ownToken = async () => (await devicesOf(backend, margaret))[0]?.fcmToken;
   await expect.poll(ownToken, { timeout: 45_000 }).toMatch(/^device-/);
   const questions = () =>
     page.evaluate(() => window.device.calls.filter(({ method }) => method === 'requestPermissions').length);

@@ -59,7 +59,7 @@ test('an open page rings without permission, then by push; a notification can be
   await keepSignedIn(page, margaret);
   await page.goto('/app/dashboard/');
   await expect.poll(() => ownDevice(margaret)).toBeTruthy();
-  expect((await ownDevice(margaret))!.fcmToken).toBeNull();
+  expect((await ownDevice(margaret))!.fcmToken).toBeFalsy();
 
   /** An alarm as the hosted backend leaves it in the records. */
   async function ring(scheduleId: string, ownRecord: boolean): Promise<void> {

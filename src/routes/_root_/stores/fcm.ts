@@ -42,10 +42,16 @@ forgetAtSignOut(() => {
   stopMessages = undefined;
 });
 
+/** Pushes for a hidden page end at the service worker, so that it listens for alarms by itself. */
+function updatePushAvailability(): void {
+  setPushAvailable(writtenToken !== null && document.visibilityState === 'visible');
+}
+
 /** The next registration writes the token even if it is the same. */
 export function forgetWrittenToken(): void {
   writtenToken = null;
   deviceFcmToken.set(null);
+  updatePushAvailability();
 }
 
 async function waitForProfile(): Promise<Profile | null> {
@@ -65,21 +71,20 @@ async function mergeInto(collection: string, id: string, fields: object): Promis
   await firestore.setDoc(firestore.doc(firestore.db, collection, id), fields, { merge: true });
 }
 
-/** Keeps a token that the records don't have yet. Nothing is written for somebody who has left meanwhile. */
+/** Keeps a token that the records don't have yet: alarms look for it on the device, caregivers' messages on the profile. */
 async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'native', uid: string): Promise<void> {
   if (token === writtenToken && token === get(deviceFcmToken)) return;
   const isSameSession = rememberSession();
   const firestore = await loadFirestore();
   const updatedAt = firestore?.serverTimestamp();
-  await mergeInto('devices', deviceId, { fcmToken: token, fcmTokenUpdatedAt: updatedAt });
+  await Promise.all([
+    mergeInto('devices', deviceId, { fcmToken: token, fcmTokenUpdatedAt: updatedAt }),
+    mergeInto('profiles', uid, { fcmTokens: { [deviceId]: { token, deviceType, updatedAt } } })
+  ]);
   if (!isSameSession()) return;
   writtenToken = token;
   deviceFcmToken.set(token);
   localStorage.setItem(registeredProfileKey, uid);
-  // That is how caregivers are told; a senior's alarms don't wait for it.
-  mergeInto('profiles', uid, { fcmTokens: { [deviceId]: { token, deviceType, updatedAt } } }).catch((error) =>
-    console.warn(source, 'The profile did not get the token:', error)
-  );
 }
 
 async function findNativeToken(): Promise<string | null> {
@@ -98,11 +103,6 @@ async function findNativeToken(): Promise<string | null> {
     }
     PushNotifications.register().catch(() => settle(null));
   });
-}
-
-/** Pushes for a hidden page end at the service worker, so that it listens for alarms by itself. */
-function updatePushAvailability(): void {
-  setPushAvailable(writtenToken !== null && document.visibilityState === 'visible');
 }
 
 function receiveMessages(client: PushClient): void {

@@ -98,9 +98,8 @@ export function createOverlay({ followSchedule, findRoutine, ring, silence, find
   }
 
   function handleSchedule(session: Session, schedule: RoutineSchedule | null): void {
+    if (!schedule || schedule.isDeleted || isAnswered(schedule)) return close();
     const isFirst = !session.schedule;
-    if (!schedule) return isFirst ? undefined : close();
-    if (schedule.isDeleted || isAnswered(schedule)) return close();
     if (!isFirst && schedule.status === 'snoozed') return closeSnoozed();
     session.schedule = schedule;
     if (isFirst) void open(session, schedule);
