@@ -75,8 +75,9 @@ test('two people who link and unlink at the same moment agree every time', async
   backend,
   allowErrors
 }) => {
-  // The slower one is told so by the database, and waits about a second before it looks again.
-  allowErrors(/40[09] .*documents:commit/);
+  // The slower one is told so by the database, and waits about a second before it looks again. Each notes the other's
+  // first step after linking; once the link is gone again, the other's profile is rightly closed.
+  allowErrors(/40[09] .*documents:commit/, /403 .*documents:batchGet/);
   test.slow();
   const [senior, caregiver] = await Promise.all([
     newPerson({ role: 'senior', profile: { nickname: 'Margaret', seniorLinkCode: 'senior-code' } }),
