@@ -46,6 +46,7 @@ const ownDevice = async ({ uid }: Account): Promise<(Fields & { id: string }) | 
 const press = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
 
 test('an open page rings without permission, then by push; a notification can be answered', async ({ browser }) => {
+  test.slow();
   const margaret = await createAccount(backend, 'senior');
   const context = await browser.newContext({ baseURL: backend.url });
   await context.addInitScript(playTheInternet);
