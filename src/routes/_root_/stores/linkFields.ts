@@ -1,26 +1,22 @@
 import { generateVisitorId } from '#lib/app-template/stores/visitor.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import type { FirestoreApi } from './backend.ts';
 import type { AccessLevelCode, LinkCodeDefaults } from './types.ts';
+import { writeFields } from './writes.ts';
 
 const clientError = errorReporter('_root_/stores/profileLinks');
 
 type Fields = Record<string, unknown>;
 
-/** Changes some fields of one record. Without a network the write would wait silently, so it fails at once. */
-async function writeFields(
+async function change(
   functionName: string,
   params: Fields,
   path: [collection: string, id: string],
-  fields: (firestore: FirestoreApi) => Fields
+  makeFields: (firestore: FirestoreApi) => Fields
 ): Promise<void> {
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return;
-    assertOnline();
-    await firestore.updateDoc(firestore.doc(firestore.db, ...path), fields(firestore));
+    await writeFields(...path, makeFields);
   } catch (error) {
     const command = functionName.replace(/[A-Z]/g, '_$&').toUpperCase();
     throw clientError(error, functionName, command, { params });
@@ -28,7 +24,7 @@ async function writeFields(
 }
 
 const changeLink = (functionName: string, linkId: string, fields: Fields, params: Fields = {}) =>
-  writeFields(functionName, { linkId, ...params }, ['profileLinks', linkId], ({ serverTimestamp }) => ({
+  change(functionName, { linkId, ...params }, ['profileLinks', linkId], ({ serverTimestamp }) => ({
     ...fields,
     updatedAt: serverTimestamp()
   }));
@@ -65,7 +61,7 @@ export async function refreshLinkCodes(profileId: string): Promise<void> {
   const caregiverLinkCode = generateVisitorId();
   await delay(50);
   const seniorLinkCode = generateVisitorId();
-  await writeFields('refreshLinkCodes', { uid: profileId }, ['profiles', profileId], ({ serverTimestamp }) => ({
+  await change('refreshLinkCodes', { uid: profileId }, ['profiles', profileId], ({ serverTimestamp }) => ({
     caregiverLinkCode,
     seniorLinkCode,
     linkCodesGeneratedAt: serverTimestamp()
@@ -74,5 +70,5 @@ export async function refreshLinkCodes(profileId: string): Promise<void> {
 
 /** What is proposed to whoever links with the member's code. */
 export function saveLinkCodeDefaults(profileId: string, linkCodeDefaults: LinkCodeDefaults): Promise<void> {
-  return writeFields('saveLinkCodeDefaults', { uid: profileId }, ['profiles', profileId], () => ({ linkCodeDefaults }));
+  return change('saveLinkCodeDefaults', { uid: profileId }, ['profiles', profileId], () => ({ linkCodeDefaults }));
 }

@@ -53,7 +53,8 @@ function filler(stored: StoredRecord) {
   };
 }
 
-const profileDefaults = {
+/** The plain facts of a profile before anybody has told them. */
+export const profileDefaults = {
   nickname: '',
   email: '',
   phone: '',

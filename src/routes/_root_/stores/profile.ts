@@ -11,7 +11,6 @@ import {
   gotSuggestedLag
 } from '#lib/multi/stores/config.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
@@ -28,9 +27,10 @@ import { describeBrowser } from './deviceFacts.ts';
 import { getIdentity, setDisplayName, type Identity } from './identity.ts';
 import { listenToRecord } from './listen.ts';
 import { onReconnect } from './network.ts';
-import { normalizeProfile, type StoredRecord } from './normalizers.ts';
+import { normalizeProfile, profileDefaults, type StoredRecord } from './normalizers.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from './types.ts';
+import { writeFields } from './writes.ts';
 
 export { uploadOAuthPhoto, uploadOAuthPhotoViaCloudFunction } from './socialPhoto.ts';
 
@@ -79,6 +79,7 @@ type Prepared = Awaited<ReturnType<typeof makeLinkCodes>> & {
 function newProfile({ identity, details, photoMedia, ...facts }: Prepared): Omit<Profile, 'createdAt' | 'pulseAt'> {
   const provider = getProvider(identity);
   return {
+    ...profileDefaults,
     id: identity.uid,
     supportId: generateSupportId(),
     nickname: identity.displayName || details.nickname || '',
@@ -89,40 +90,19 @@ function newProfile({ identity, details, photoMedia, ...facts }: Prepared): Omit
     registrationVisitorId: facts.visitorId,
     registrationDeviceModel: facts.deviceModel,
     registrationProvider: provider,
-    referrer: '',
     binType: isNative ? 'apk' : 'web',
-    status: 'N',
-    isDeleted: false,
-    isSenior: false,
-    isCaregiver: false,
     caregiverLinkCode: facts.caregiverLinkCode,
     seniorLinkCode: facts.seniorLinkCode,
     linkCodesGeneratedAt: null,
-    totalLinks: 0,
     linkedCaregiverIds: [],
-    totalDevices: 0,
     notificationSettings: defaultNotificationSettings,
     reminderPreferences: defaultReminderPreferences,
     quietHours: defaultQuietHours,
     appearance: newProfileAppearance,
     privacySecurity: defaultPrivacySecurity,
-    metricSystemId: 0,
     genderId: details.genderId ?? '',
     birthday: details.birthday ?? null,
-    zodiacId: '',
-    recoveryPhone: '',
-    ssnHealthId: '',
-    insurancePolicyNumber: '',
     insuranceCardPhotos: [],
-    bloodType: '',
-    allergies: '',
-    chronicConditions: '',
-    emergencyContact: '',
-    primaryPhysician: '',
-    allowEmergencyAccess: false,
-    weight: 0,
-    height: 0,
-    note: '',
     photoMedia,
     socialPhotoSource: provider === 'google' || provider === 'facebook' ? provider : null,
     socialPhotoUrl: findPhotoAddress(identity)
@@ -283,14 +263,7 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
 
 type ProfileFields = Partial<Omit<Profile, 'id'>>;
 
-async function writeFields(uid: string, fields: ProfileFields): Promise<boolean> {
-  const firestore = await loadFirestore();
-  if (!firestore) return false;
-  assertOnline(); // The database would keep the write in memory, and lose it with the page.
-  const { db, doc, updateDoc } = firestore;
-  await updateDoc(doc(db, 'profiles', uid), fields);
-  return true;
-}
+const writeProfile = (uid: string, fields: ProfileFields) => writeFields('profiles', uid, () => fields);
 
 /** Writes the own profile; a display name also goes to the identity. */
 export async function updateUserProfile(fields: ProfileFields, displayName?: string): Promise<void> {
@@ -299,7 +272,7 @@ export async function updateUserProfile(fields: ProfileFields, displayName?: str
   try {
     // Right after the registration the profile may still be on its way. A failed check has been reported.
     await checks.get(uid)?.catch(() => {});
-    if (!(await writeFields(uid, fields))) return;
+    if (!(await writeProfile(uid, fields))) return;
     resendActivationStatistics();
     const identity = await getIdentity();
     if (displayName && identity && identity.displayName !== displayName) await setDisplayName(identity, displayName);
@@ -312,7 +285,7 @@ export async function updateActiveSeniorProfile(fields: ProfileFields): Promise<
   const uid = get(activeSeniorProfileId);
   if (!uid) throw new Error('No active senior profile selected.');
   try {
-    await writeFields(uid, fields);
+    await writeProfile(uid, fields);
   } catch (error) {
     throw clientError(error, 'updateActiveSeniorProfile', 'UPDATE_ACTIVE_SENIOR_PROFILE');
   }
@@ -322,5 +295,5 @@ export async function updateActiveSeniorProfile(fields: ProfileFields): Promise<
 export async function refreshSocialPhoto(identity: Identity): Promise<void> {
   const stored = get(profile);
   const updates = stored && (await findChangedPhoto(identity, stored));
-  if (updates) await writeFields(identity.uid, updates);
+  if (updates) await writeProfile(identity.uid, updates);
 }

@@ -25,6 +25,7 @@ import { onNextReconnect } from './network.ts';
 import { normalizeDevice, type StoredRecord } from './normalizers.ts';
 import { toMillis } from './times.ts';
 import type { DevicePriority, DeviceRecord, LinkedSeniorEntry } from './types.ts';
+import { updateRecord } from './writes.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
 
@@ -262,18 +263,10 @@ async function fillInAddress(id: string, seniorProfileId: string): Promise<void>
   try {
     const linkedIpAddress = await findPublicAddress();
     if (!linkedIpAddress) return;
-    await updateDevice(id, { [entryPath(seniorProfileId, 'linkedIpAddress')]: linkedIpAddress });
+    await updateRecord('devices', id, { [entryPath(seniorProfileId, 'linkedIpAddress')]: linkedIpAddress });
   } catch {
     // Only a hint for the user; the next start tries again.
   }
-}
-
-async function updateDevice(id: string, fields: StoredRecord): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  assertOnline(); // The database would keep the write in memory, and lose it with the page.
-  const { db, doc, updateDoc, serverTimestamp } = firestore;
-  await updateDoc(doc(db, 'devices', id), { ...fields, updatedAt: serverTimestamp() });
 }
 
 let isReported = false;
@@ -360,7 +353,7 @@ export async function checkInWebDevice(): Promise<void> {
   try {
     const firestore = await loadFirestore();
     const now = firestore?.serverTimestamp();
-    await updateDevice(id, { lastCheckIn: now, lastActive: now, isOnline: true });
+    await updateRecord('devices', id, { lastCheckIn: now, lastActive: now, isOnline: true });
   } catch (error) {
     lastCheckInAt = 0;
     clientError(error, 'checkInWebDevice', 'CHECK_IN_WEB_DEVICE');
@@ -393,7 +386,8 @@ export async function updateDeviceSettings(
 ): Promise<void> {
   try {
     const given = Object.entries(settings).filter(([, value]) => value !== undefined);
-    await updateDevice(
+    await updateRecord(
+      'devices',
       id,
       Object.fromEntries(
         given.map(([field, value]) => [entryPath(seniorProfileId, field as keyof DeviceSettings), value])
@@ -410,7 +404,7 @@ export async function unlinkSeniorFromDevice(id: string, seniorProfileId: string
   try {
     const firestore = await loadFirestore();
     if (!firestore) return;
-    await updateDevice(id, {
+    await updateRecord('devices', id, {
       linkedSeniorProfileIds: firestore.arrayRemove(seniorProfileId),
       [entryPath(seniorProfileId)]: firestore.deleteField()
     });

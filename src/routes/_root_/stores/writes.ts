@@ -1,5 +1,5 @@
 import { assertOnline } from '#lib/multi/utils/http.ts';
-import { loadFirestore } from './backend.ts';
+import { loadFirestore, type FirestoreApi } from './backend.ts';
 import type { StoredRecord } from './normalizers.ts';
 
 /*
@@ -17,13 +17,23 @@ export async function addRecord(collectionName: string, fields: object): Promise
   return (await addDoc(collection(db, collectionName), { ...fields, ...times })).id;
 }
 
-/** Changes only the named fields. */
-export async function updateRecord(collectionName: string, id: string, changes: object): Promise<void> {
+/** Changes only the named fields; tells whether there is a backend to write them to. */
+export async function writeFields(
+  collectionName: string,
+  id: string,
+  makeFields: (firestore: FirestoreApi) => StoredRecord
+): Promise<boolean> {
   const firestore = await loadFirestore();
-  if (!firestore) return;
+  if (!firestore) return false;
   assertOnline();
-  const { db, doc, serverTimestamp, updateDoc } = firestore;
-  await updateDoc(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+  const { db, doc, updateDoc } = firestore;
+  await updateDoc(doc(db, collectionName, id), makeFields(firestore));
+  return true;
+}
+
+/** The same for a record that knows when it was last changed. */
+export async function updateRecord(collectionName: string, id: string, changes: object): Promise<void> {
+  await writeFields(collectionName, id, ({ serverTimestamp }) => ({ ...changes, updatedAt: serverTimestamp() }));
 }
 
 /**
