@@ -7,7 +7,7 @@ import { ActionGroup, timeUnits } from '#lib/multi/utils/constants.ts';
 import { http } from '#lib/multi/utils/http.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { browserInfo, type BrowserInfo } from './browser.ts';
+import { getBrowserInfo, type BrowserInfo } from './browser.ts';
 import { appInfo, waitForDeviceId, waitForDeviceInfo } from './model.ts';
 import { currentAppVersion } from './version.ts';
 import { getLocalFormattedDeviceId, getVisitorId } from './visitor.ts';
@@ -77,7 +77,7 @@ async function nativeFields() {
 }
 
 async function createRecord(ownFields: ExtraFields = {}) {
-  const browser = get(browserInfo);
+  const browser = getBrowserInfo();
   const device = isNative ? await nativeFields() : browserFields(browser);
   return { appCode: PUBLIC_APP_CODE, ...device, browserInfo: browser, ...ownFields, ...(await readExtraFields()) };
 }

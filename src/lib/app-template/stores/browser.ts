@@ -17,6 +17,12 @@ const clientError = errorReporter('src/lib/app-template/stores/browser');
 /** The browser of the first visit: it is part of what the device's registration says, and stays. */
 export const browserInfo = persistedSyncStore<BrowserInfo | null>('appTemplate.browser.browserInfo:v1', null);
 
+/** The same for whoever may ask before the start has found it out. */
+export function getBrowserInfo(): BrowserInfo | null {
+  initializeBrowserStore();
+  return get(browserInfo);
+}
+
 export function initializeBrowserStore(): void {
   if (get(browserInfo)) return;
   try {

@@ -44,7 +44,7 @@ export function initializeSharedStores(): Promise<void> {
     logBootStep('Identifying visitor session');
     await initializeVisitorStore();
     logBootStep('Preparing browser interface');
-    initializeBrowserStore(); // The statistics tell about the browser, too.
+    initializeBrowserStore();
     logBootStep('Verifying activation status');
     void initializeActivationStore();
   });

@@ -1,5 +1,5 @@
 import { get } from 'svelte/store';
-import { browserInfo, initializeBrowserStore } from '#lib/app-template/stores/browser.ts';
+import { getBrowserInfo } from '#lib/app-template/stores/browser.ts';
 import { deviceInfo } from '#lib/app-template/stores/model.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
@@ -8,14 +8,9 @@ import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ');
 
-function getBrowser() {
-  initializeBrowserStore(); // Somebody may sign in before the start has come to it.
-  return get(browserInfo);
-}
-
 /** Operating system, name and version. */
 export function describeBrowser(): string {
-  const browser = getBrowser();
+  const browser = getBrowserInfo();
   return joined(browser?.os, browser?.name, browser?.version);
 }
 
@@ -27,7 +22,7 @@ function getModelText(): string {
 
 export function getDeviceFacts() {
   const device = isNative ? get(deviceInfo) : null;
-  const browser = getBrowser();
+  const browser = getBrowserInfo();
   return {
     deviceType: isNative ? (device?.deviceType?.toLowerCase() ?? 'mobile') : 'web',
     deviceBrand: (isNative ? device?.brand : browser?.name) || 'Unknown',
@@ -40,6 +35,6 @@ export function getDeviceFacts() {
 export function getDefaultDeviceName(): string {
   const device = get(deviceInfo);
   if (isNative && device) return joined('My', capitalizeFirst(device.brand ?? ''), device.model || 'Device');
-  const words = (getBrowser()?.name || 'Web').replaceAll('-', ' ').split(' ');
+  const words = (getBrowserInfo()?.name || 'Web').replaceAll('-', ' ').split(' ');
   return joined('My', ...words.map(capitalizeFirst), 'Browser');
 }
