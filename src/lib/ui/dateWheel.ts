@@ -1,4 +1,5 @@
 /** The calendar behind `DatePicker`: dates as text, and which days, months and years can be chosen. */
+import { twoDigits } from '#lib/multi/utils/time.ts';
 import type { WheelRow } from './wheelRows.ts';
 
 export interface CalendarDate {
@@ -16,7 +17,6 @@ interface DateLimits {
 const monthNames = ['January', 'February', 'March', 'April', 'May', 'June',
   'July', 'August', 'September', 'October', 'November', 'December'];
 
-export const twoDigits = (value: number) => String(value).padStart(2, '0');
 export const monthName = (month: number) => monthNames[month - 1]!;
 
 /** Days past the end of a month count on into the next one, as in every calendar. */

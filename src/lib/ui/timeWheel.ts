@@ -1,5 +1,5 @@
 /** The clock behind `TimePicker`: times as text, and the hours as people read them. */
-import { twoDigits } from './dateWheel.ts';
+import { twoDigits } from '#lib/multi/utils/time.ts';
 import type { WheelRow } from './wheelRows.ts';
 
 export type HourMode = '12' | '24';

@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
+import { twoDigits } from '#lib/multi/utils/time.ts';
 import { waitForDeviceId, waitForDeviceInfo } from './model.ts';
 
 const clientError = errorReporter('src/lib/app-template/stores/visitor');
@@ -10,8 +11,6 @@ const clientError = errorReporter('src/lib/app-template/stores/visitor');
 export const visitorId = persistedSyncStore('config.visitorId:v1', '');
 export const webVisitorId = persistedSyncStore('config.webVisitorId:v1', '');
 export const nativeVisitorId = persistedSyncStore('config.nativeVisitorId:v1', '');
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** A new code of sixteen digits, YYMM-DDhh-mmss-rrrr in local time: visitor ids and every link code. */
 export function generateVisitorId(): string {

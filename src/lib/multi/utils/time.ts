@@ -4,7 +4,7 @@ export function delay(milliseconds: number): Promise<void> {
   });
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
+export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** Day/month/year hours:minutes:seconds from the date's own fields. */
 export function formatDateTime(value: Date | string, useDashes = false, withoutSeconds = false): string {

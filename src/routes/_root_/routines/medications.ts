@@ -1,3 +1,4 @@
+import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 import type { Routine } from '#stores/types.ts';
 
 /** A medicine as routines keep it: `dose` is its strength, `amount` how many are taken at a time. */
@@ -19,7 +20,7 @@ export const findMedicationType = (type: string) =>
 
 /** "2 Tablet, 500 mg", as it stands under the name. */
 export function dosageText({ amount, type, dose }: Omit<RoutineMed, 'id' | 'name'>): string {
-  return `${amount} ${type.charAt(0).toUpperCase()}${type.slice(1)}${dose && `, ${dose}`}`;
+  return `${amount} ${capitalizeFirst(type)}${dose && `, ${dose}`}`;
 }
 
 /** "Metformin 2 tablet, 500 mg, Ramipril 1 tablet". */

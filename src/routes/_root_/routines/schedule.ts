@@ -1,4 +1,7 @@
+import { toDate } from '#stores/times.ts';
+import type { Time } from '#stores/types.ts';
 import { getCurrentTimeString, getTodayDateString } from '#ui/dateValues.ts';
+import { formatTime } from '#ui/timeWheel.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 
@@ -68,6 +71,12 @@ export function frequencyText(
 export function formatTimeOfDay(time: string): string {
   const [hours = '', minutes = ''] = time.split(':');
   return `${hours.padStart(2, '0')}:${minutes.padStart(2, '0')}`;
+}
+
+/** The local hour of a moment, or dashes while there is none. */
+export function formatClock(time: Time | null | undefined): string {
+  const date = toDate(time);
+  return date ? formatTime({ hour: date.getHours(), minute: date.getMinutes() }) : '--:--';
 }
 
 /** "45 min", "1 hr", "1 hr 30 min". */

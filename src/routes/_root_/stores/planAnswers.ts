@@ -11,6 +11,7 @@ import { updateRecordIf } from './writes.ts';
 export type PlanAnswer = 'taken' | 'snoozed';
 
 const overStatuses: ScheduleStatus[] = ['executed', 'timeout', 'failed'];
+export const isOver = ({ status }: RoutineSchedule): boolean => overStatuses.includes(status);
 
 export async function answerInPlan(scheduleId: string, answer: PlanAnswer): Promise<AnswerOutcome> {
   const firestore = await loadFirestore();
@@ -27,7 +28,7 @@ export async function answerInPlan(scheduleId: string, answer: PlanAnswer): Prom
     scheduleId,
     (stored) => {
       found.schedule = stored?.isDeleted ? undefined : (stored as RoutineSchedule | undefined);
-      return !!found.schedule && !overStatuses.includes(found.schedule.status);
+      return !!found.schedule && !isOver(found.schedule);
     },
     changes[answer]
   );

@@ -1,7 +1,6 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { localDay } from '#stores/days.ts';
-import { toDate } from '#stores/times.ts';
-import type { Time } from '#stores/types.ts';
-import { displayDate, formatDate, twoDigits } from '#ui/dateWheel.ts';
+import { displayDate, formatDate } from '#ui/dateWheel.ts';
 
 export const startOfDay = (moment: Date): Date => localDay(moment).start;
 
@@ -13,7 +12,7 @@ export function addDays(day: Date, days: number): Date {
 
 /** Whole days from one date to another; around a clock change a day has 23 or 25 hours. */
 export const daysBetween = (from: Date, to: Date): number =>
-  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / 86_400_000);
+  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / timeUnits.DAY);
 
 /** The days of a month in whole weeks from Sunday on, with those of its neighbours that fill the first and last week. */
 export function listMonth(month: Date): Date[] {
@@ -32,9 +31,3 @@ const nearDays: Partial<Record<number, string>> = { [-1]: 'Yesterday', 0: 'Today
 /** "Today", "Tomorrow", "27/02/2026". */
 export const relativeDayLabel = (date: Date, today = new Date()): string =>
   nearDays[daysBetween(today, date)] ?? displayDate(dateText(date), 'dd/mm/yyyy');
-
-/** "08:05", or dashes while there is no time. */
-export function formatClock(time: Time | null | undefined): string {
-  const date = toDate(time);
-  return date ? `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '--:--';
-}

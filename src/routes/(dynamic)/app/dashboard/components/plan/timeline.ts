@@ -1,8 +1,9 @@
+import { formatClock } from '#routines/schedule.ts';
+import { isOver } from '#stores/planAnswers.ts';
 import { toMillis } from '#stores/times.ts';
 import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/types.ts';
 import { convertTemperature, convertWeight } from '#stores/units.ts';
 import type { Hue } from '#ui/theme/look.ts';
-import { formatClock } from './dates.ts';
 import { isNote, itemDescription, itemTitle, type PlanItem, spellOut, vitalLabel } from './items.ts';
 
 /* What has happened on a day: reminders with their outcome, notes and readings. */
@@ -113,15 +114,13 @@ const describeReading = (reading: VitalReading, isImperial: boolean): TimelineEn
   tag: { text: vitalLabel(reading.type), iconClass: vitalIcon(reading.type), color: 'green' }
 });
 
-const isOver = ({ schedule }: PlanItem) => ['executed', 'timeout', 'failed'].includes(schedule.status);
-
 /** The newest first. A day that is past shows all that it held; nobody is asked about it any more. */
 export function listTimeline(
   items: PlanItem[],
   readings: VitalReading[],
   { isPast, isImperial }: { isPast: boolean; isImperial: boolean }
 ): TimelineEntry[] {
-  const happened = items.filter((item) => isPast || isNote(item) || isOver(item));
+  const happened = items.filter((item) => isPast || isNote(item) || isOver(item.schedule));
   return [
     ...happened.map((item) => ({ time: item.schedule.scheduledTime, entry: describeItem(item) })),
     ...readings.map((reading) => ({ time: reading.measuredAt, entry: describeReading(reading, isImperial) }))
