@@ -206,7 +206,12 @@ function routinesOf(now: Date): Partial<NewRoutine>[] {
   ];
 }
 
-export function newRoutine(seniorProfileId: string, now: Date, sortOrderValue: number, own: Partial<NewRoutine>): Fields {
+export function newRoutine(
+  seniorProfileId: string,
+  now: Date,
+  sortOrderValue: number,
+  own: Partial<NewRoutine>
+): Fields {
   return {
     seniorProfileId,
     createdByRole: 'senior',
