@@ -14,11 +14,9 @@ export type Clock = {
 export function createClock(journal: Journal): Clock {
   const listeners: (() => void)[] = [];
   let offset = 0;
-  const setOffset = (stored: number) => void (offset = stored);
-  const save = journal.section<number, number>('clock', {
-    state: () => offset,
-    restore: setOffset,
-    apply: setOffset
+  const save = journal.section<number>('clock', {
+    state: () => [offset],
+    apply: (stored) => void (offset = stored)
   });
   return {
     now: () => new Date(Date.now() + offset),

@@ -18,9 +18,8 @@ afterEach(() => {
 function openList(name = 'list') {
   journal = openJournal(folder);
   const list: string[] = [];
-  const append = journal.section<string[], string>(name, {
+  const append = journal.section<string>(name, {
     state: () => list,
-    restore: (state) => list.push(...state),
     apply: (entry) => list.push(entry)
   });
   const add = (entry: string) => (append(entry), list.push(entry));

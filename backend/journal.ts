@@ -4,20 +4,18 @@ import { closeSync, fsyncSync, ftruncateSync, mkdirSync, openSync, readSync, ren
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
-export type Section<State, Entry> = {
-  /** All there is now: what a fresh file begins with. */
-  state(): State;
-  /** Called before the entries that followed that state, and only if there was one. */
-  restore(state: State): void;
+export type Section<Entry> = {
+  /** All there is now, as entries that lead to it: what a fresh file begins with. */
+  state(): Iterable<Entry>;
   apply(entry: Entry): void;
 };
 
 export type Journal = {
   /**
-   * Gives a part of the backend its place in the file: calls `restore` and `apply` with what is kept, and answers the
-   * function that keeps the next entry. Entry and the change of the state it tells belong into the same tick.
+   * Gives a part of the backend its place in the file: calls `apply` with every entry that is kept, and answers the
+   * function that keeps the next one. Entry and the change of the state it tells belong into the same tick.
    */
-  section<State, Entry>(name: string, section: Section<State, Entry>): (entry: Entry) => void;
+  section<Entry>(name: string, section: Section<Entry>): (entry: Entry) => void;
   close(): void;
 };
 
@@ -59,7 +57,7 @@ export function openJournal(folder: string | null): Journal {
   mkdirSync(folder, { recursive: true });
   const unlock = lock(folder);
   const path = join(folder, 'journal.jsonl');
-  const sections = new Map<string, Section<unknown, unknown>>();
+  const sections = new Map<string, Section<unknown>>();
   /** The lines of sections that were not asked for yet. */
   const unclaimed = new Map<string, string[]>();
 
@@ -76,8 +74,8 @@ export function openJournal(folder: string | null): Journal {
   let nextCompaction: NodeJS.Immediate | undefined = setImmediate(compact);
   let limit = Infinity;
 
-  function write(line: string) {
-    const bytes = Buffer.from(`${line}\n`);
+  function write(lines: string) {
+    const bytes = Buffer.from(lines);
     try {
       for (let done = 0; done < bytes.length;) done += writeSync(file, bytes, done);
     } catch (error) {
@@ -87,15 +85,28 @@ export function openJournal(folder: string | null): Journal {
     length += bytes.length;
   }
 
-  /** Replaces the history by the state it led to. */
+  const toLine = (name: string, entry: unknown) => `${JSON.stringify([name, entry])}\n`;
+
+  function* allLines(): Iterable<string> {
+    for (const [name, { state }] of sections) for (const entry of state()) yield toLine(name, entry);
+    for (const lines of unclaimed.values()) for (const line of lines) yield `${line}\n`;
+  }
+
+  /** Replaces the history by the state it led to, piece by piece: as one text it would take the memory of all data. */
   function compact() {
     const [oldFile, oldLength] = [file, length];
     nextCompaction = undefined;
     try {
       file = openSync(`${path}.new`, 'w');
       length = 0;
-      for (const [name, { state }] of sections) write(JSON.stringify([name, state(), 'state']));
-      for (const lines of unclaimed.values()) lines.forEach(write);
+      let piece = '';
+      for (const line of allLines()) {
+        piece += line;
+        if (piece.length < megabyte) continue;
+        write(piece);
+        piece = '';
+      }
+      write(piece);
       fsyncSync(file);
       renameSync(`${path}.new`, path);
       closeSync(oldFile);
@@ -107,16 +118,12 @@ export function openJournal(folder: string | null): Journal {
   }
 
   return {
-    section<State, Entry>(name: string, section: Section<State, Entry>) {
-      for (const line of unclaimed.get(name) ?? []) {
-        const [, content, isState] = JSON.parse(line) as [string, unknown, 'state'?];
-        if (isState) section.restore(content as State);
-        else section.apply(content as Entry);
-      }
+    section<Entry>(name: string, section: Section<Entry>) {
+      for (const line of unclaimed.get(name) ?? []) section.apply((JSON.parse(line) as [string, Entry])[1]);
       unclaimed.delete(name);
-      sections.set(name, section as Section<unknown, unknown>);
+      sections.set(name, section as Section<unknown>);
       return (entry) => {
-        write(JSON.stringify([name, entry]));
+        write(toLine(name, entry));
         if (length > limit) nextCompaction ??= setImmediate(compact);
       };
     },

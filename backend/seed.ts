@@ -325,11 +325,9 @@ async function createPeople({ accounts, documents, clock }: Context): Promise<De
 /** Seeds an empty folder. Answers the demo accounts, today or months later, for the person at the terminal. */
 export async function seed(context: Context): Promise<DemoAccount[]> {
   let demo: DemoAccount[] = [];
-  const restore = (stored: DemoAccount[]) => void (demo = stored);
-  const save = context.journal.section<DemoAccount[], DemoAccount[]>('demoAccounts', {
-    state: () => demo,
-    restore,
-    apply: restore
+  const save = context.journal.section<DemoAccount[]>('demoAccounts', {
+    state: () => [demo],
+    apply: (stored) => void (demo = stored)
   });
   if (!demo.length) {
     demo = await createPeople(context);

@@ -51,9 +51,8 @@ export function createFiles({ journal, folder, documents, verifyToken }: Context
   type Entry = { put: StoredFile } | { delete: string };
   const apply = (entry: Entry) =>
     void ('put' in entry ? files.set(entry.put.id, entry.put) : files.delete(entry.delete));
-  const keep = journal.section<StoredFile[], Entry>('files', {
-    state: () => [...files.values()],
-    restore: (stored) => stored.forEach((file) => files.set(file.id, file)),
+  const keep = journal.section<Entry>('files', {
+    state: () => [...files.values()].map((put) => ({ put })),
     apply
   });
   function commit(entry: Entry) {

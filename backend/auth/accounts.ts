@@ -67,11 +67,7 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
     for (const key of keysOf(account)) uids.set(key, account.uid);
     return account;
   }
-  const save = journal.section<Account[], Account>('accounts', {
-    state: () => [...accounts.values()],
-    restore: (stored) => stored.forEach(put),
-    apply: put
-  });
+  const save = journal.section<Account>('accounts', { state: () => accounts.values(), apply: put });
 
   function keep(account: Account) {
     save(account);

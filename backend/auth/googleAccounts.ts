@@ -22,11 +22,7 @@ export function createGoogleAccounts(journal: Journal, secret: string): GoogleAc
   const tokens = createTokens(secret);
   const accounts = new Map<string, GoogleAccount>();
   const put = (account: GoogleAccount) => void accounts.set(account.id, account);
-  const save = journal.section<GoogleAccount[], GoogleAccount>('googleAccounts', {
-    state: () => [...accounts.values()],
-    restore: (stored) => stored.forEach(put),
-    apply: put
-  });
+  const save = journal.section<GoogleAccount>('googleAccounts', { state: () => accounts.values(), apply: put });
   const withToken = (account: GoogleAccount) => ({
     ...account,
     idToken: tokens.sign({ aud: 'google', sub: account.id, exp: nowInSeconds() + 3600 })

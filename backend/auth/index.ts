@@ -10,11 +10,9 @@ import { createIdentity } from './identity.ts';
 /** The key that tokens are signed with; it stays with the data, so that a restart signs nobody out. */
 function keepSecret(journal: Journal): string {
   let secret = '';
-  const setSecret = (stored: string) => void (secret = stored);
-  const save = journal.section<string, string>('secret', {
-    state: () => secret,
-    restore: setSecret,
-    apply: setSecret
+  const save = journal.section<string>('secret', {
+    state: () => [secret],
+    apply: (stored) => void (secret = stored)
   });
   if (!secret) {
     secret = randomBytes(32).toString('base64url');

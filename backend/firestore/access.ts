@@ -13,9 +13,8 @@ function createLookUps({ journal, clock }: Context) {
   const times = new Map<string, LookUp>();
   const put = (lookUp: LookUp) => void times.set(`${lookUp[0]} ${lookUp[1]}`, lookUp);
   const isRecent = (lookUp?: LookUp) => !!lookUp && clock.now().getTime() - lookUp[2] <= hour;
-  const append = journal.section<LookUp[], LookUp>('lookUps', {
+  const append = journal.section<LookUp>('lookUps', {
     state: () => [...times.values()].filter(isRecent),
-    restore: (lookUps) => lookUps.forEach(put),
     apply: put
   });
   return {

@@ -40,7 +40,6 @@ export type Change = { path: string; before?: StoredDocument; after?: StoredDocu
 export type Commit = { version: number; changes: Change[]; transformResults: unknown[][] };
 
 type Entry = [version: number, ...changes: (readonly [path: string, fields: WireFields | null])[]];
-type State = { version: number; documents: [path: string, version: number, fields: WireFields][] };
 
 /** What an index keeps of a value: texts and numbers; the elements of a list count one by one. */
 function keysOf(value: unknown): readonly unknown[] {
@@ -122,14 +121,8 @@ export class Store {
 
   constructor(journal: Journal, clock: Clock) {
     this.#clock = clock;
-    this.#append = journal.section<State, Entry>('documents', {
-      state: () => ({ version: this.#version, documents: [...this.#all()] }),
-      restore: (state) => {
-        this.#version = state.version;
-        for (const [path, version, fields] of state.documents) {
-          this.#put(path, { path, version, fields: decodeFields(fields) });
-        }
-      },
+    this.#append = journal.section<Entry>('documents', {
+      state: () => this.#entries(),
       apply: ([version, ...changes]) => {
         this.#version = version;
         for (const [path, fields] of changes) {
@@ -140,10 +133,11 @@ export class Store {
     this.#version = this.#nextVersion();
   }
 
-  *#all(): Iterable<State['documents'][number]> {
+  *#entries(): Iterable<Entry> {
     for (const { documents } of this.#collections.values()) {
-      for (const { path, version, fields } of documents.values()) yield [path, version, encodeFields(fields)];
+      for (const { path, version, fields } of documents.values()) yield [version, [path, encodeFields(fields)]];
     }
+    yield [this.#version];
   }
 
   #nextVersion(): number {
