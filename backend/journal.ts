@@ -119,7 +119,12 @@ export function openJournal(folder: string | null): Journal {
 
   return {
     section<Entry>(name: string, section: Section<Entry>) {
-      for (const line of unclaimed.get(name) ?? []) section.apply((JSON.parse(line) as [string, Entry])[1]);
+      try {
+        for (const line of unclaimed.get(name) ?? []) section.apply((JSON.parse(line) as [string, Entry])[1]);
+      } catch (cause) {
+        const remedy = 'Delete the folder, or choose another one with LOCAL_DATA=…';
+        throw new Error(`This version cannot read the data in ${folder}. ${remedy}`, { cause });
+      }
       unclaimed.delete(name);
       sections.set(name, section as Section<unknown>);
       return (entry) => {
