@@ -84,7 +84,11 @@ async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'n
   if (!isSameSession()) return;
   writtenToken = token;
   deviceFcmToken.set(token);
-  localStorage.setItem(registeredProfileKey, uid);
+  try {
+    localStorage.setItem(registeredProfileKey, uid);
+  } catch {
+    // Full storage must not keep messages away. The mark only helps a sign-out that doesn't know whose it is.
+  }
 }
 
 async function findNativeToken(): Promise<string | null> {

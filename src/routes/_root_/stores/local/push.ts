@@ -1,12 +1,13 @@
+import { get } from 'svelte/store';
+import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import type { PushClient } from '../push.ts';
 
-const tokenKey = 'local.pushToken';
+const pushToken = persistedSyncStore('local.push.token', '');
 const reconnectAfter = 2000;
 
 function getToken(): string {
-  const token = localStorage.getItem(tokenKey) ?? crypto.randomUUID();
-  localStorage.setItem(tokenKey, token);
-  return token;
+  if (!get(pushToken)) pushToken.set(crypto.randomUUID());
+  return get(pushToken);
 }
 
 /** Pushes of the local backend. What is sent while the socket is away arrives when it is back. */
