@@ -112,14 +112,17 @@ export function listenToRecord<Kind>(
     (firestore) => {
       const reference = firestore.doc(firestore.db, source.collection, source.id);
       let lastSeen: string | undefined;
+      let isPart = false;
       return firestore.onSnapshot(
         reference,
         { includeMetadataChanges: true },
         (snapshot) => {
           const { fromCache, hasPendingWrites } = snapshot.metadata;
           if (!snapshot.exists() && fromCache) return;
-          // What this device wrote before the server's first answer is only a part of the document.
-          if (lastSeen === undefined && fromCache && hasPendingWrites) return;
+          // What this device wrote before the server's first answer is only a part of the document, and stays so until the
+          // server has sent the rest.
+          isPart = hasPendingWrites ? isPart || lastSeen === undefined : isPart && fromCache;
+          if (isPart) return;
           const stored = snapshot.data({ serverTimestamps: 'estimate' });
           // The server's confirmation of what is already known is no news.
           const seen = JSON.stringify(stored ?? null);
