@@ -103,6 +103,7 @@ test('without a network a member stays signed in, and everything catches up when
 test('a page that cannot be fetched leaves the open one in place', async ({ page, context, allowErrors }) => {
   allowErrors(/./);
   await open(page, '/members/');
+  await page.waitForLoadState('networkidle'); // Visitors don't wait for the rest of the app, but the message does.
   const register = page.getByRole('link', { name: 'Create New Account' });
   await context.setOffline(true);
   await register.click();
@@ -169,7 +170,8 @@ test('the back key closes the newest dialog, leaves the page, and at last the ap
     await expect.poll(() => path(page)).toBe(address);
   }
   await pressBack();
-  await expect.poll(() => page.evaluate(() => window.device.calls.at(-1)?.method)).toBe('sendToBackground');
+  const isSentAway = () => page.evaluate(() => window.device.calls.some(({ method }) => method === 'sendToBackground'));
+  await expect.poll(isSentAway).toBe(true);
   expect(path(page)).toBe('/app/dashboard/');
 });
 

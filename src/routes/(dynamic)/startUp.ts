@@ -3,9 +3,8 @@ import { goto } from '$app/navigation';
 import { hasCustomizedInterface, isTvDevice, resetInterface } from '#lib/app-template/stores/model.ts';
 import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
 import { syncLagCookie } from '#lib/multi/stores/config.ts';
-import { removeBootLoader } from '#lib/multi/utils/boot.ts';
+import { longestLoader, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
@@ -20,9 +19,6 @@ import { registerDeviceViaCloudFunction } from '#stores/tvLink.ts';
 const clientError = errorReporter('(dynamic)/+layout');
 
 handIn({ registerFcmToken });
-
-/** A step that gets no answer must not keep the page from its user any longer. */
-const longestLoader = 5 * timeUnits.SECOND;
 
 /** The system bars may have been coloured by another app meanwhile. */
 function handleVisibility(): void {

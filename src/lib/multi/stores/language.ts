@@ -108,6 +108,8 @@ const initializeList = createSynchronisation<ListRecord>({
 });
 
 let reload: Promise<void> | undefined;
+/** The language whose texts this page asked for last. */
+let askedFor = '';
 
 /** Lists and texts in the language chosen last, also when it is chosen while an earlier one still loads. */
 export function reloadLanguage(): Promise<void> {
@@ -116,7 +118,7 @@ export function reloadLanguage(): Promise<void> {
     try {
       let loaded: string;
       do {
-        loaded = config.verifyLag();
+        loaded = askedFor = config.verifyLag();
         await initializeList();
         await initializeString();
       } while (loaded !== config.verifyLag());
@@ -125,6 +127,11 @@ export function reloadLanguage(): Promise<void> {
       reload = undefined;
     }
   })());
+}
+
+/** Loads the chosen language unless that has been done. */
+export async function followLanguage(): Promise<void> {
+  if (config.verifyLag() !== askedFor) await reloadLanguage();
 }
 
 interface Suggestion {
@@ -183,11 +190,15 @@ async function loadWpLags(): Promise<void> {
   }
 }
 
+let start: Promise<void> | undefined;
+
 /**
- * The start of languages, texts and lists. Ends after ten seconds at the latest, whatever the service does; what comes
- * later changes the screens by itself.
+ * The start of languages, texts and lists, once for a visit. Ends after ten seconds at the latest, whatever the service
+ * does; what comes later changes the screens by itself.
  */
-export async function initializeMultiConfigStore(): Promise<void> {
+export const initializeMultiConfigStore = (): Promise<void> => (start ??= startLanguages());
+
+async function startLanguages(): Promise<void> {
   logBootStep('Loading configuration');
   try {
     // The texts of the last visit are there before any request.

@@ -1,3 +1,4 @@
+import { timeUnits } from './constants.ts';
 import { capitalizeFirst } from './text.ts';
 import { delay } from './time.ts';
 
@@ -18,6 +19,9 @@ export function awaitBootStep(): Promise<void> {
     setTimeout(resolve, 100); // A hidden page draws nothing, and must start all the same.
   });
 }
+
+/** A step of the start that gets no answer must not keep the page from its user any longer. */
+export const longestLoader = 5 * timeUnits.SECOND;
 
 /** Fades out what the page shell shows until the app is there. */
 export async function removeBootLoader(): Promise<void> {
