@@ -1,7 +1,8 @@
-import { get, writable } from 'svelte/store';
+import { derived, get, writable } from 'svelte/store';
 import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
 import { builtInLists } from '../texts/builtInLists.ts';
 import type { ListRecord } from '../texts/records.ts';
+import { languageChangeCount } from './config.ts';
 
 /** The named lists of the current language as the language service sent them; empty until the first ones arrived. */
 export const listItems = persistedAsyncStore<ListRecord[]>('multi.list.listItems:v1', []);
@@ -20,3 +21,12 @@ export function getListItems(key: string): ListRecord[] {
   }
   return lists.get(key) ?? [];
 }
+
+/** The languages to choose from: "Deutsch (DE)". */
+export const languages = derived([languageChangeCount, listItems], () =>
+  getListItems('SUPPORTED_LANGUAGES').map(({ body, tag, iconCode }) => ({
+    value: tag,
+    label: `${body} (${tag})`,
+    image: iconCode
+  }))
+);
