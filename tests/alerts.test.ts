@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
-import { expect, test as base } from './fixtures.ts';
+import { expect, linkPeople, test as base } from './fixtures.ts';
 import { keepSignedIn, type Account } from './people.ts';
 
 type Senior = Account & { pages: Page[] };
@@ -187,6 +187,24 @@ test('an alarm over an open dialog is answered by keyboard; a snooze lets the ot
   await backend.advanceClock(19);
   await backend.request('POST', '/__local/clock', { advanceMinutes: 2 });
   await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
+test('a caregiver hears of a dose that nobody answers, and sees whose it is', async ({
+  aSenior,
+  newPerson,
+  ring,
+  backend
+}) => {
+  const [margaret, anna] = [await aSenior(), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum' });
+  await anna.page.goto('/app/dashboard/');
+  const tokens = async () => Object.keys((await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens ?? {});
+  await expect.poll(tokens, { timeout: 45_000 }).toHaveLength(1);
+  await ring(margaret);
+  await expect(alarmOn(margaret.pages[0]!)).toBeVisible();
+  await expect(alarmOn(anna.page)).toBeHidden();
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 30 });
+  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum .*Ramipril/);
 });
 
 test('a sign-out in another tab takes the alarm and its names from the screen', async ({ aSenior, ring }) => {
