@@ -8,6 +8,7 @@ import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts'
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { paths } from '#navigation/paths.ts';
 import { clearAlertQueue, clearFcmLocalState } from './alertQueue.ts';
 import { hasBackend, loadAuth } from './backend.ts';
 import * as stores from './declarations.ts';
@@ -20,7 +21,7 @@ import {
   type ConfirmationResult
 } from './identity.ts';
 import { syncOfflineResponseQueue } from './offlineResponseQueue.ts';
-import { overlayDialogDismissed } from './pages.ts';
+import { overlayDialogDismissed, promptMarks } from './pages.ts';
 import { forgetCheckedProfiles } from './profile.ts';
 import { clearProfileLinkCaches } from './profileLinks.ts';
 import { endSessionOfPerson } from './session.ts';
@@ -81,7 +82,7 @@ export async function continueWithGoogle(): Promise<void> {
   try {
     if (!(await signInWithGoogle())) return;
     resendActivationStatistics();
-    await goto('/members/role-selection/');
+    await goto(paths.roleSelection);
   } catch (error) {
     const { code } = error as { code?: string };
     if (code && closedByUser.includes(code)) return;
@@ -146,13 +147,13 @@ export async function resetAllUserState(): Promise<void> {
   void handedIn.clearNativeAlarmSession();
 }
 
-const getStartPage = () => (isNative ? '/members/' : '/');
+/** Where people are who have signed out: the public page is for browsers. */
+export const signedOutPage = isNative ? paths.members : paths.start;
 
 /** Prompts that were answered by this person and shall be offered to the next one. */
 function forgetPrompts(): void {
   overlayDialogDismissed.set(false);
-  localStorage.removeItem('pushPermissionRequested');
-  localStorage.removeItem('overlayDialogShown');
+  for (const mark of Object.values(promptMarks)) localStorage.removeItem(mark);
 }
 
 export async function logout(): Promise<void> {
@@ -168,7 +169,7 @@ export async function logout(): Promise<void> {
     forgetPrompts();
     await endSession();
     resendActivationStatistics();
-    await goto(getStartPage());
+    await goto(signedOutPage);
   } catch (error) {
     throw clientError(error, 'logout', 'LOGOUT');
   } finally {
@@ -216,7 +217,7 @@ export async function deactivateAccount(proof: Proof = {}): Promise<void> {
   // The account is closed. Whatever fails from here on must not say otherwise, nor keep the person signed in.
   stores.isLoggingOut.set(true);
   stores.pendingProfileDetails.set(null);
-  for (const step of [resetAllUserState, endSession, () => goto(getStartPage())]) {
+  for (const step of [resetAllUserState, endSession, () => goto(signedOutPage)]) {
     try {
       await step();
     } catch (error) {

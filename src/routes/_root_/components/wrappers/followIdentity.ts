@@ -2,10 +2,8 @@ import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { isNative } from '#lib/multi/utils/native.ts';
-import { paths } from '#navigation/paths.ts';
 import { backfillMilestones, logAnalyticsEvent, resumeOnboardingTimer, setAnalyticsUserId } from '#stores/analytics.ts';
-import { getSignInMethod, resetAllUserState } from '#stores/auth.ts';
+import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/auth.ts';
 import { pendingProfileDetails, user } from '#stores/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/identity.ts';
 import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/profile.ts';
@@ -83,7 +81,7 @@ export function followIdentity(): () => void {
     void setAnalyticsUserId(null);
     void resetAllUserState();
     window.dispatchEvent(new Event('tovira:logout'));
-    if (location.pathname.startsWith('/app/')) await goto(isNative ? paths.members : paths.start);
+    if (location.pathname.startsWith('/app/')) await goto(signedOutPage);
   }
 
   const stopListening = listenToIdentity(async (identity) => {

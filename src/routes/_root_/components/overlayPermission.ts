@@ -2,14 +2,10 @@ import { onMount } from 'svelte';
 import { Essentials } from '#lib/app-template/plugins/essentials.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 
-/** Whether alerts may appear over other apps and the locked screen. */
-async function isGranted(): Promise<boolean> {
-  try {
-    const { deviceInfo } = await Essentials.getDeviceInfo({ includeRealtime: ['settings'] });
-    return !!deviceInfo.isDisplayOverOtherAppsEnabled;
-  } catch {
-    return false; // Whoever can't be sure is better asked once more.
-  }
+/** Whether alerts may appear over other apps and the locked screen, as it is set now. Fails when the device doesn't tell. */
+export async function isOverlayAllowed(): Promise<boolean> {
+  const { deviceInfo } = await Essentials.getDeviceInfo({ includeRealtime: ['settings'] });
+  return !!deviceInfo.isDisplayOverOtherAppsEnabled;
 }
 
 /**
@@ -22,7 +18,8 @@ export function createSettingsTrip(onreturn: (granted: boolean) => void): () => 
   async function handleVisibility(): Promise<void> {
     if (document.visibilityState !== 'visible' || !isAway) return;
     isAway = false;
-    onreturn(await isGranted());
+    // Whoever can't be sure is better asked once more.
+    onreturn(await isOverlayAllowed().catch(() => false));
   }
 
   onMount(() => {
