@@ -22,7 +22,7 @@ export function imageLoadingSpinner(options: ImageLoadingSpinnerOptions = {}): A
     const overlay = document.createElement('span');
     overlay.className = `absolute inset-0 z-ripple grid place-items-center ${overlayClass}`;
     const spinner = document.createElement('span');
-    spinner.className = `icon-spinner-bold animate-turn text-[24px] ${spinnerClass}`;
+    spinner.className = `icon-spinner-bold animate-turn text-[1.5rem] ${spinnerClass}`;
     overlay.append(spinner);
     parent.append(overlay);
 
