@@ -5,6 +5,15 @@ import svelte from 'eslint-plugin-svelte';
 import { defineConfig, includeIgnoreFile } from 'eslint/config';
 import ts from 'typescript-eslint';
 
+/** Imports point one way. Each folder, and what lies above it or belongs to others. */
+const limits = {
+  'src/**': 'firebase/|@capacitor/',
+  'src/lib/multi/**': 'firebase/|@capacitor/|#(lib/app-template|ui|stores|routines|navigation|components)/',
+  'src/lib/app-template/{plugins,stores,utils}/**': 'firebase/|#(ui|stores|routines|navigation|components)/',
+  'src/lib/{ui,app-template/components}/**': 'firebase/|@capacitor/|#(stores|routines|navigation|components)/',
+  'src/routes/_root_/stores/**': '@capacitor/|#components/'
+};
+
 export default defineConfig(
   includeIgnoreFile(fileURLToPath(new URL('.gitignore', import.meta.url))),
   js.configs.recommended,
@@ -21,6 +30,25 @@ export default defineConfig(
       'svelte/no-navigation-without-resolve': 'off',
       '@typescript-eslint/no-floating-promises': 'error',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }]
+    }
+  },
+  Object.entries(limits).map(([folder, names]) => ({
+    files: [folder],
+    ignores: ['src/dev/**', 'src/service-worker/**', 'src/lib/multi/utils/native.ts'],
+    rules: { 'no-restricted-imports': ['error', { patterns: [{ regex: `^(${names})` }] }] }
+  })),
+  {
+    files: ['src/routes/**'],
+    ignores: ['src/routes/dev/**'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector:
+            ':matches(CallExpression[callee.name="goto"] > Literal, SvelteAttribute[key.name="href"] > SvelteLiteral)[value=/^\\u002F/]',
+          message: 'Addresses are built in _root_/navigation/paths.ts.'
+        }
+      ]
     }
   }
 );
