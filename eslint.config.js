@@ -44,6 +44,7 @@ export default defineConfig(
       'no-restricted-syntax': [
         'error',
         {
+          // A selector can't hold a slash as such.
           selector:
             ':matches(CallExpression[callee.name="goto"] > Literal, SvelteAttribute[key.name="href"] > SvelteLiteral)[value=/^\\u002F/]',
           message: 'Addresses are built in _root_/navigation/paths.ts.'
