@@ -19,10 +19,11 @@ test('Escape, the back key and a press beside it close only the newest layer', a
     await test.step(way, async () => {
       await button(page, 'Dialog').click();
       await button(page, 'Open a sheet').click();
+      await page.waitForTimeout(400); // So long a new layer takes every press for the second one of a double tap.
       await act();
       await expect(dialog(page, 'A sheet')).toBeHidden();
       await expect(button(page, 'Open a sheet')).toBeFocused();
-      await page.waitForTimeout(400); // So long a closed layer catches the second press of a double tap.
+      await page.waitForTimeout(400); // And so long a closed one catches it.
       await act();
       await expect(dialog(page, 'A dialog')).toBeHidden();
       await expect(button(page, 'Dialog')).toBeFocused();
