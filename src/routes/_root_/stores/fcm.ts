@@ -64,22 +64,19 @@ async function waitForProfile(): Promise<Profile | null> {
   return own || null;
 }
 
-async function mergeInto(collection: string, id: string, fields: object): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  assertOnline(); // Otherwise the write would wait, and with it every later registration.
-  await firestore.setDoc(firestore.doc(firestore.db, collection, id), fields, { merge: true });
-}
-
 /** Keeps a token that the records don't have yet: alarms look for it on the device, caregivers' messages on the profile. */
 async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'native', uid: string): Promise<void> {
   if (token === writtenToken && token === get(deviceFcmToken)) return;
   const isSameSession = rememberSession();
   const firestore = await loadFirestore();
-  const updatedAt = firestore?.serverTimestamp();
+  if (!firestore) return;
+  assertOnline(); // Otherwise the writes would wait, and with them every later registration.
+  const { db, doc, setDoc, updateDoc, FieldPath, serverTimestamp } = firestore;
+  const updatedAt = serverTimestamp();
   await Promise.all([
-    mergeInto('devices', deviceId, { fcmToken: token, fcmTokenUpdatedAt: updatedAt }),
-    mergeInto('profiles', uid, { fcmTokens: { [deviceId]: { token, deviceType, updatedAt } } })
+    setDoc(doc(db, 'devices', deviceId), { fcmToken: token, fcmTokenUpdatedAt: updatedAt }, { merge: true }),
+    // Only an update: a profile must never begin as nothing but a token. A device's id may hold a dot.
+    updateDoc(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), { token, deviceType, updatedAt })
   ]);
   if (!isSameSession()) return;
   writtenToken = token;
