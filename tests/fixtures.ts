@@ -84,17 +84,26 @@ async function openContext(browser: Browser, url: string, device?: DeviceKind): 
   return context;
 }
 
-export const test = base.extend<Fixtures, { workerBackend: WorkerBackend }>({
-  workerBackend: [
+export const test = base.extend<Fixtures & { workerBackend: WorkerBackend }, { running: { backend: WorkerBackend } }>({
+  running: [
     // Playwright reads from the pattern which fixtures this one needs: none.
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
-      const backend = await startBackend();
-      await use(backend);
-      await backend.stop();
+      const running = { backend: await startBackend() };
+      await use(running);
+      await running.backend.stop();
     },
     { scope: 'worker' }
   ],
+
+  workerBackend: async ({ running }, use) => {
+    await use(running.backend);
+    // A clock never goes back, and the next test begins today.
+    const { now } = await running.backend.request<{ now: string }>('GET', '/__local/clock');
+    if (Date.parse(now) - Date.now() < 1000) return;
+    await running.backend.stop();
+    running.backend = await startBackend();
+  },
 
   contexts: async ({ browser, workerBackend }, use) => {
     const errors: string[] = [];
