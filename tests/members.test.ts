@@ -92,6 +92,8 @@ test('registers and signs in by phone', async ({ page, backend, allowErrors }) =
   await page.goto('/members/register/phone/');
   await page.getByLabel('Name').fill('Josef');
   await page.getByLabel('Phone').fill(phone);
+  const captchaHint = page.getByText('Please solve the captcha');
+  await expect(captchaHint).toBeHidden(); // The local one solves itself.
   await press(page, 'Get PIN');
   await expect(page.getByLabel('Digit 1 of 6')).toBeFocused();
   await page.keyboard.type('12345');
@@ -119,7 +121,6 @@ test('registers and signs in by phone', async ({ page, backend, allowErrors }) =
   await page.goto('/members/login/phone/');
   await expect(page.getByRole('button', { name: /^Get PIN \(\d+s\)$/ })).toBeDisabled();
   await page.getByLabel('Phone').fill(phone);
-  const captchaHint = page.getByText('Please solve the captcha');
   await expect(captchaHint).toBeHidden();
   await page.clock.fastForward(60_000);
   await expect(captchaHint).toBeHidden(); // It expired, and is solved again.
