@@ -1,6 +1,7 @@
 // A backend of its own for each worker, in its own process, and what tests do with it from outside.
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import type { Fault } from '../backend/local/faults.ts';
 
 export type Message = {
   at: string;
@@ -11,14 +12,6 @@ export type Message = {
   data?: unknown;
 };
 export type Report = { at: string; path: string; body: Record<string, unknown> };
-export type Fault = {
-  path: string;
-  delayMs?: number;
-  status?: number;
-  body?: Record<string, unknown>;
-  never?: boolean;
-  drop?: boolean;
-};
 /** A record as plain JSON. Times are ISO texts with milliseconds ("2026-04-09T17:11:47.205Z"), both ways. */
 export type Fields = Record<string, unknown>;
 

@@ -1,12 +1,6 @@
+import { devicePriorityLabels } from '#stores/devicePriorities.ts';
 import { toMillis } from '#stores/times.ts';
 import type { RoutineSchedule, ScheduleDeviceDetail } from '#stores/types.ts';
-
-const priorityLabels: Record<string, string> = {
-  master: 'Master',
-  primary: 'Primary',
-  secondary: 'Secondary',
-  backup: 'Backup'
-};
 
 export interface RingingDevice {
   name: string;
@@ -17,7 +11,7 @@ export interface RingingDevice {
 
 const describe = ({ deviceName, devicePriority, setSystemAlarm }: ScheduleDeviceDetail): RingingDevice => ({
   name: deviceName || 'Device',
-  priority: priorityLabels[devicePriority] ?? 'Device',
+  priority: devicePriorityLabels[devicePriority] ?? 'Device',
   at: toMillis(setSystemAlarm)
 });
 
