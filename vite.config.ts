@@ -33,7 +33,7 @@ const localServices: Plugin = {
   apply: 'build',
   load(id) {
     const isHosted = loadEnv('production', process.cwd(), 'PUBLIC_').PUBLIC_BACKEND === 'cloud';
-    if (isHosted && id.includes('/_root_/stores/local/')) return 'export {};';
+    if (isHosted && /\/_root_\/stores\/\w+\/local\//.test(id)) return 'export {};';
   }
 };
 

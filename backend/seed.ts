@@ -7,8 +7,8 @@ import {
   defaultQuietHours,
   defaultReminderPreferences,
   newProfileAppearance
-} from '#stores/defaults.ts';
-import type { Profile, ProfileLink, Routine, VitalReading } from '#stores/types.ts';
+} from '#stores/records/defaults.ts';
+import type { Profile, ProfileLink, Routine, VitalReading } from '#stores/records/types.ts';
 import { isPassword } from './auth/passwords.ts';
 import { pastOccurrences } from './care/history.ts';
 import type { Context } from './context.ts';

@@ -1,7 +1,7 @@
 // The document database under the real client library, set up as the app has it.
 import type { Page } from '@playwright/test';
-import type * as Auth from '#stores/firebase/auth.ts';
-import type * as Firestore from '#stores/firebase/firestore.ts';
+import type * as Auth from '#stores/services/firebase/auth.ts';
+import type * as Firestore from '#stores/services/firebase/firestore.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 

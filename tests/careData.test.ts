@@ -1,14 +1,14 @@
 // The records of a care circle between several people, with and without a network.
 import type { Page } from '@playwright/test';
-import type * as ActivityEvents from '#stores/activityEvents.ts';
-import type * as CaregiverNotes from '#stores/caregiverNotes.ts';
-import type * as Declarations from '#stores/declarations.ts';
-import { defaultCustomPermissions } from '#stores/defaults.ts';
-import type * as OfflineResponses from '#stores/offlineResponseQueue.ts';
-import type * as ProfileLinks from '#stores/profileLinks.ts';
-import type * as RoutineSchedules from '#stores/routineSchedules.ts';
-import type { ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/types.ts';
-import type * as VitalReadings from '#stores/vitalReadings.ts';
+import type * as ActivityEvents from '#stores/activity/activityEvents.ts';
+import type * as CaregiverNotes from '#stores/activity/caregiverNotes.ts';
+import type * as Declarations from '#stores/records/declarations.ts';
+import { defaultCustomPermissions } from '#stores/records/defaults.ts';
+import type * as OfflineResponses from '#stores/alerts/offlineResponseQueue.ts';
+import type * as ProfileLinks from '#stores/links/profileLinks.ts';
+import type * as RoutineSchedules from '#stores/routines/routineSchedules.ts';
+import type { ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/records/types.ts';
+import type * as VitalReadings from '#stores/vitals/vitalReadings.ts';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 

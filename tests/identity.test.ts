@@ -1,7 +1,7 @@
 // Signing in with the real SDK, as the app has it set up, against the local identity service.
 import type { Page } from '@playwright/test';
-import type * as Auth from '#stores/firebase/auth.ts';
-import type * as Database from '#stores/firebase/database.ts';
+import type * as Auth from '#stores/services/firebase/auth.ts';
+import type * as Database from '#stores/services/firebase/database.ts';
 import { expect, test } from './fixtures.ts';
 
 declare const firebase: { auth: typeof Auth; database: typeof Database };

@@ -5,7 +5,7 @@
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import plugin from 'tailwindcss/plugin';
-import { generalIcons, productIcons } from '../src/lib/ui/icons.ts';
+import { generalIcons, productIcons } from '../src/lib/ui/theme/icons.ts';
 
 const assets = new URL('../node_modules/@phosphor-icons/core/assets/', import.meta.url);
 const files: Record<string, string> = {};

@@ -1,5 +1,5 @@
 // What the caregivers' feed tells of answers, alarms that nobody answered, notes and readings.
-import type { ActivityCategory, ActivityEvent, Routine } from '#stores/types.ts';
+import type { ActivityCategory, ActivityEvent, Routine } from '#stores/records/types.ts';
 import type { Outcome } from './life.ts';
 import { fromAbsolute } from '@internationalized/date';
 import { toZone } from './nextOccurrence.ts';

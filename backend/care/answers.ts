@@ -1,5 +1,5 @@
 // Alarms of a TV, which answers without a signed-in person, and test alarms.
-import type { UserAction } from '#stores/types.ts';
+import type { UserAction } from '#stores/records/types.ts';
 import type { Context, User } from '../context.ts';
 import type { Fields } from '../firestore/documents.ts';
 import { FunctionError } from '../functions.ts';

@@ -1,6 +1,6 @@
 // The reminders that lead up to a visit to the doctor: plain calculation, without clocks or records.
 import { type CalendarDate, fromAbsolute } from '@internationalized/date';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import { dayAt, nextOccurrence, type Schedule, toMinutes, toMoment, toZone } from './nextOccurrence.ts';
 
 export type Appointment = Schedule &

@@ -1,5 +1,5 @@
 // The occurrences and alert records in the database: how they are found, made and taken back.
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { DocumentWrite, Found } from '../firestore/documents.ts';
 import { directAlerts, isOpenAlert } from './alerts.ts';

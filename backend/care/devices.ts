@@ -1,6 +1,6 @@
 // What follows from a change of a device: alarms join or leave it, its senior's count changes, or it shows who it is.
 import { isDeepStrictEqual } from 'node:util';
-import type { LinkedSeniorEntry } from '#stores/types.ts';
+import type { LinkedSeniorEntry } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { DocumentChange } from '../firestore/documents.ts';
 import type { Book } from './book.ts';

@@ -1,5 +1,5 @@
 // Days that were: what care would have written if it had been there. For demo people, whose story begins before them.
-import type { Profile, Routine } from '#stores/types.ts';
+import type { Profile, Routine } from '#stores/records/types.ts';
 import type { DocumentWrite, Fields } from '../firestore/documents.ts';
 import { routineEvent } from './activity.ts';
 import type { Outcome } from './life.ts';

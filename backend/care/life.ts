@@ -1,8 +1,8 @@
 // The life of an occurrence, from the due time to the answer or to "missed": what happens next, as plain calculation.
 // Everything follows from what the record says and what time it is, so that it goes on after a restart where it was.
 import { createHash } from 'node:crypto';
-import { defaultReminderPreferences } from '#stores/defaults.ts';
-import type { ReminderPreferences, Routine } from '#stores/types.ts';
+import { defaultReminderPreferences } from '#stores/records/defaults.ts';
+import type { ReminderPreferences, Routine } from '#stores/records/types.ts';
 import { type DeviceAlert, type Memory, type Occurrence, openStatuses, parseDuration } from './records.ts';
 
 /** How an alarm goes on while nobody answers, in milliseconds. */

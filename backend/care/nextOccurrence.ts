@@ -8,7 +8,7 @@ import {
   toCalendarDateTime,
   toZoned
 } from '@internationalized/date';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import type { Stored } from './records.ts';
 
 export type Schedule = Pick<

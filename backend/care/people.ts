@@ -1,5 +1,5 @@
 // Whom care reaches: the devices that ring for a senior, and the caregivers who hear of what happened.
-import { defaultReminderPreferences } from '#stores/defaults.ts';
+import { defaultReminderPreferences } from '#stores/records/defaults.ts';
 import type {
   AccessLevelCode,
   CustomPermissions,
@@ -7,7 +7,7 @@ import type {
   LinkedSeniorEntry,
   Profile,
   ProfileLink
-} from '#stores/types.ts';
+} from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { PushMessage } from '../push.ts';
 import { type DeviceDetail, parseDuration, type Stored } from './records.ts';

@@ -1,5 +1,5 @@
 // A new reading outside the limits that the senior's own routines set.
-import type { Routine, VitalReading, VitalType } from '#stores/types.ts';
+import type { Routine, VitalReading, VitalType } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { NewEvent } from './activity.ts';
 import type { People } from './people.ts';

@@ -1,5 +1,5 @@
 // The records that care works on, as the database keeps them.
-import type { RoutineSchedule, Time } from '#stores/types.ts';
+import type { RoutineSchedule, Time } from '#stores/records/types.ts';
 
 /** A record as it lies in the database: every time is a Date. */
 export type Stored<Record> = Record extends Time

@@ -1,6 +1,6 @@
 // What others hear of an occurrence: the event in the caregivers' feed, and messages to caregivers or to who sent a note.
-import { defaultReminderPreferences } from '#stores/defaults.ts';
-import type { Routine } from '#stores/types.ts';
+import { defaultReminderPreferences } from '#stores/records/defaults.ts';
+import type { Routine } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import { type Direction, dueTime, type NewEvent, noteEvent, routineEvent } from './activity.ts';
 import type { Outcome, Step } from './life.ts';

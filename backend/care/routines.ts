@@ -1,6 +1,6 @@
 // From a routine to its next occurrence: always exactly one, or one for each reminder of an appointment.
-import { normalizeRoutine } from '#stores/normalizers.ts';
-import type { Routine } from '#stores/types.ts';
+import { normalizeRoutine } from '#stores/records/normalizers.ts';
+import type { Routine } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { DocumentWrite, Fields, Found } from '../firestore/documents.ts';
 import { appointmentReminders } from './appointments.ts';

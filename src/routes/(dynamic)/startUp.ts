@@ -8,13 +8,13 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
-import { initAnalytics } from '#stores/analytics.ts';
-import { isLoggedIn } from '#stores/declarations.ts';
-import { registerFcmToken } from '#stores/fcm.ts';
-import { handIn } from '#stores/handedIn.ts';
+import { initAnalytics } from '#stores/services/analytics.ts';
+import { isLoggedIn } from '#stores/records/declarations.ts';
+import { registerFcmToken } from '#stores/alerts/pushToken.ts';
+import { handIn } from '#stores/services/handedIn.ts';
 import { initializeStores } from '#stores/index.ts';
-import { startOfflineQueueSync } from '#stores/offlineResponseQueue.ts';
-import { registerDeviceViaCloudFunction } from '#stores/tvLink.ts';
+import { startOfflineQueueSync } from '#stores/alerts/offlineResponseQueue.ts';
+import { registerDeviceViaCloudFunction } from '#stores/devices/ownDevice.ts';
 
 const clientError = errorReporter('(dynamic)/+layout');
 

@@ -1,38 +1,8 @@
-import { get, writable } from 'svelte/store';
+import { writable } from 'svelte/store';
 import { errorReporter } from '../utils/clientError.ts';
+import { dialogs, enqueue, enqueueInfo, enqueueOnce, type QueuedDialog } from './dialogQueue.ts';
 
-interface DialogTexts {
-  warningMessage?: string;
-  continueButtonMessage?: string;
-  cancelButtonMessage?: string;
-}
-
-/** A dialog that any code can ask for; `WrapperDialogQueue` draws it. */
-export interface QueuedDialog {
-  id: string;
-  type: 'confirmation' | 'tovira-confirmation' | 'delete' | 'tovira-delete' | 'tovira-warning' | 'info';
-  title?: string;
-  description?: string;
-  confirmationDialog?: DialogTexts & { look?: 'slim'; isIconVisible?: boolean };
-  /** `bypassPin`: no code to type before the deletion. */
-  deleteDialog?: DialogTexts & { isIconVisible?: boolean; bypassPin?: boolean };
-  infoDialog?: Omit<DialogTexts, 'cancelButtonMessage'> & { type?: 'success' | 'error'; errorMessage?: string };
-  /** Confirming waits for the callback, and the dialog can't be dismissed meanwhile. */
-  persist: boolean;
-  /** It is closing. */
-  isRemoved: boolean;
-  /** No way out but the buttons. */
-  isLocked?: boolean;
-  isTitleVisible?: boolean;
-  titleClass?: string;
-  dialogClass?: string;
-  reverseButtons?: boolean;
-  /** A failing callback shows its message as a toast. */
-  showToast?: boolean;
-  callback?: () => unknown;
-  cancelCallback?: () => unknown;
-  destroyCallback?: () => unknown;
-}
+export { dialogs, type QueuedDialog };
 
 type Options<Field extends keyof QueuedDialog> = Partial<Pick<QueuedDialog, Field>>;
 type ConfirmationDialogOptions = Options<
@@ -75,8 +45,6 @@ interface WarningDialogOptions {
 
 const clientError = errorReporter('src/lib/multi/stores/dialog');
 
-/** The queue, oldest first. */
-export const dialogs = writable<QueuedDialog[]>([]);
 /** The dialogs that are open now, newest first: the back key closes the first one. */
 export const activeDialogIds = writable<string[]>([]);
 /** Long operations that are running. */
@@ -92,21 +60,6 @@ function attempt(functionName: string, params: object, work: () => void): void {
     const actionCommand = functionName.replace(/[A-Z]/g, '_$&').toUpperCase();
     throw clientError(error, functionName, actionCommand, { params: { ...params } });
   }
-}
-
-type Defaults = Omit<QueuedDialog, 'id' | 'isRemoved'>;
-
-/** An option that is there but undefined counts as not given. */
-function enqueue(defaults: Defaults, options: Partial<QueuedDialog>): void {
-  const given = Object.entries(options).filter(([, value]) => value !== undefined);
-  const dialog = { ...defaults, ...Object.fromEntries(given), id: crypto.randomUUID(), isRemoved: false };
-  dialogs.update((queue) => [...queue, dialog]);
-}
-
-/** A double tap must not ask the same question twice. */
-function enqueueOnce(defaults: Defaults, options: Partial<QueuedDialog>): void {
-  const title = options.title ?? defaults.title;
-  if (!get(dialogs).some((dialog) => dialog.title === title && !dialog.isRemoved)) enqueue(defaults, options);
 }
 
 export function createConfirmationDialog(options: ConfirmationDialogOptions): void {
@@ -146,9 +99,7 @@ export function createToviraWarningDialog(options: WarningDialogOptions): void {
 }
 
 export function createInfoDialog(options: InfoDialogOptions): void {
-  attempt('createInfoDialog', options, () =>
-    enqueue({ type: 'info', persist: false, isLocked: false, showToast: true }, options)
-  );
+  attempt('createInfoDialog', options, () => enqueueInfo(options));
 }
 
 /** Called when a queued dialog closes: it leaves the queue after its closing animation. */

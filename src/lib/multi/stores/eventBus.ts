@@ -1,59 +1,23 @@
 import { errorReporter } from '../utils/clientError.ts';
-import type { ActionGroup } from '../utils/constants.ts';
+import { appEmitter, createEmitter } from './emitter.ts';
 
-/** An error or a statistics action on its way to the maker's API. */
-export interface ActionReport {
-  group: ActionGroup;
-  /** An upper-case code of what was attempted. */
-  command: string;
-  value: string;
-  /** A JSON text. */
-  description: string;
-}
-
-/** What the core itself sends. Every other event takes any payload. */
-interface CoreEvents {
-  sendActionError: ActionReport;
-  controlDialogGeneralError: {
-    isOpen: boolean;
-    errorTitle?: string;
-    errorDescription?: string;
-    closeCallback?: () => void;
-  };
-}
-
-// eslint-disable-next-line @typescript-eslint/no-explicit-any -- each dialog and its callers agree on their own payload
-type Payload<Event extends string> = Event extends keyof CoreEvents ? CoreEvents[Event] : any;
-type Callback<Event extends string> = (payload: Payload<Event>) => void;
+export type { ActionReport } from './emitter.ts';
 
 const clientError = errorReporter('src/lib/multi/stores/eventBus');
 
-export function createEventBus() {
-  const callbacks = new Map<string, Set<(payload: never) => void>>();
-
-  function off<Event extends string>(event: Event, callback: Callback<Event>): void {
-    const registered = callbacks.get(event);
-    registered?.delete(callback);
-    if (!registered?.size) callbacks.delete(event);
-  }
-
-  /** Returns the function that removes the callback again. */
-  function on<Event extends string>(event: Event, callback: Callback<Event>): () => void {
-    callbacks.set(event, (callbacks.get(event) ?? new Set()).add(callback));
-    return () => off(event, callback);
-  }
-
-  /** Calls everybody who was registered when it began, in order. The first one that fails ends it. */
-  function emit<Event extends string>(event: Event, payload?: Payload<Event>): void {
-    try {
-      for (const callback of [...(callbacks.get(event) ?? [])]) callback(payload as never);
-    } catch (error) {
-      throw clientError(error, 'createEventBus.emit', 'CREATE_EVENT_BUS_EMIT', { params: { event, payload } });
+/** An emitter that reports the failures of its callbacks. */
+export function createEventBus(emitter = createEmitter()): typeof emitter {
+  return {
+    ...emitter,
+    emit(event, payload) {
+      try {
+        emitter.emit(event, payload);
+      } catch (error) {
+        throw clientError(error, 'createEventBus.emit', 'CREATE_EVENT_BUS_EMIT', { params: { event, payload } });
+      }
     }
-  }
-
-  return { on, off, emit };
+  };
 }
 
 /** How components and services that don't know each other talk: global dialogs, the back key, error reports. */
-export const eventBus = createEventBus();
+export const eventBus = createEventBus(appEmitter);

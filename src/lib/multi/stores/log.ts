@@ -1,9 +1,7 @@
 import { get } from 'svelte/store';
 import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
-import { errorReporter } from '../utils/clientError.ts';
 import { toPlainData } from '../utils/plainData.ts';
 import { formatDateTime } from '../utils/time.ts';
-import { createConfirmationDialog, createInfoDialog } from './dialog.ts';
 
 export interface LogEntry {
   id: string;
@@ -23,8 +21,6 @@ export interface LogEntry {
 
 /** Of each side, native and page. */
 const mostEntries = 500;
-
-const clientError = errorReporter('src/lib/multi/stores/log');
 
 /** What went wrong on this device lately, for the event-log dialogs. */
 export const logs = persistedAsyncStore<LogEntry[]>('multi.logging.logs:v1', []);
@@ -60,21 +56,4 @@ export function getNativeLogLines(count = 100): string[] {
 
 export function clearLogs(): void {
   logs.set([]);
-}
-
-export function confirmClearLogs(): void {
-  createConfirmationDialog({
-    isTitleVisible: false,
-    description: 'Are you sure you want to clear the logs?',
-    confirmationDialog: { isIconVisible: true },
-    callback() {
-      try {
-        clearLogs();
-        createInfoDialog({ description: 'Logs cleared successfully.', infoDialog: { type: 'success' } });
-      } catch (error) {
-        clientError(error, 'confirmClearLogs', 'CONFIRM_CLEAR_LOGS');
-        createInfoDialog({ description: 'Failed to clear logs.', infoDialog: { type: 'error' } });
-      }
-    }
-  });
 }

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { isNavigating } from '../stores/config.ts';
-import { createInfoDialog } from '../stores/dialog.ts';
-import { eventBus } from '../stores/eventBus.ts';
+import { enqueueInfo } from '../stores/dialogQueue.ts';
+import { appEmitter } from '../stores/emitter.ts';
 import { addLog, getNativeLogLines } from '../stores/log.ts';
 import { getStringBody } from '../stores/string.ts';
 import { stringKeyNamespaces } from './build.ts';
@@ -140,7 +140,7 @@ export class ClientError extends Error {
     if (!shouldSendLog || this.isSent) return;
     const { filePath, functionName, params, stackTrace } = this;
     const native = isNative && { permissions: getDeviceFacts().permissions ?? [], nativeLogs: getNativeLogLines() };
-    eventBus.emit('sendActionError', {
+    appEmitter.emit('sendActionError', {
       group: actionGroup,
       command: actionCommand || functionName?.toUpperCase() || 'UNKNOWN',
       value: this.message,
@@ -167,14 +167,14 @@ export class ClientError extends Error {
   #show(options: ClientErrorOptions): void {
     if (!options.showErrorDialog) return;
     if (options.useGeneralErrorDialog ?? true) {
-      eventBus.emit('controlDialogGeneralError', {
+      appEmitter.emit('controlDialogGeneralError', {
         isOpen: true,
         errorTitle: options.errorTitle ?? getStringBody('SHARED.DIALOGS.general_error_title'),
         errorDescription: this.message
       });
     } else if (!get(isNavigating)) {
       const continueButtonMessage = getStringBody('SHARED.COMMON.BUTTON.close');
-      createInfoDialog(
+      enqueueInfo(
         options.useCustomErrorDialog
           ? { infoDialog: { type: 'error', continueButtonMessage, errorMessage: this.message } }
           : { infoDialog: { type: 'error', continueButtonMessage }, description: this.message }

@@ -1,6 +1,6 @@
 import { goto, preloadCode, type BeforeNavigate } from '$app/navigation';
 import { match } from '$app/paths';
-import { requireOnline } from '#stores/network.ts';
+import { requireOnline } from '#stores/services/network.ts';
 
 /*
  * Every navigation inside the app passes this one gate. Pages and wrappers that may have to hold somebody back (unsaved

@@ -1,6 +1,6 @@
 import { builtKinds } from '#routines/builtKinds.ts';
 import type { RouteId } from '$app/types';
-import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
+import type { RoutineTypeCode, VitalType } from '#stores/records/types.ts';
 
 /** Every address of the app is built here. A query is added with `withQuery`. */
 export const paths = {

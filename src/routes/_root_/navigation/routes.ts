@@ -1,7 +1,7 @@
 import { page } from '$app/state';
 import { derived, toStore } from 'svelte/store';
 import { isWideView } from '#lib/app-template/stores/interface.ts';
-import type { RoutineTypeCode, VitalType } from '#stores/types.ts';
+import type { RoutineTypeCode, VitalType } from '#stores/records/types.ts';
 import { addRoutinePath, paths, vitalMoreStatsPath, vitalPath, withQuery } from './paths.ts';
 
 /*

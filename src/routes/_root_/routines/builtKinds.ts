@@ -1,4 +1,4 @@
-import type { RoutineTypeCode } from '#stores/types.ts';
+import type { RoutineTypeCode } from '#stores/records/types.ts';
 
 /** The kinds that have a form. Their pages share one route, and every page of the app loads this list. */
 export const builtKinds = ['medication', 'daily-habit'] as const satisfies RoutineTypeCode[];

@@ -2,10 +2,10 @@ import { toast } from 'svelte-sonner';
 import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
-import { requireOnline } from '#stores/network.ts';
-import type { Routine } from '#stores/types.ts';
-import { updateRecordIf } from '#stores/writes.ts';
-import { escapeMarkup } from '#ui/formattedText.ts';
+import { requireOnline } from '#stores/services/network.ts';
+import type { Routine } from '#stores/records/types.ts';
+import { updateRecordIf } from '#stores/services/writes.ts';
+import { escapeMarkup } from '#ui/texts/formattedText.ts';
 
 const clientError = errorReporter('_root_/routines/deleteRoutine');
 

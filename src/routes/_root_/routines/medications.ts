@@ -1,5 +1,5 @@
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 
 /** A medicine as routines keep it: `dose` is its strength, `amount` how many are taken at a time. */
 export type RoutineMed = Routine['meds'][number];

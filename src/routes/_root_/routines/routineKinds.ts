@@ -1,4 +1,4 @@
-import type { RoutineTypeCode } from '#stores/types.ts';
+import type { RoutineTypeCode } from '#stores/records/types.ts';
 
 interface RoutineKind {
   code: RoutineTypeCode;

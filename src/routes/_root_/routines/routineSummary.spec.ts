@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import { getRoutineSummary, getRoutineTimeText } from './routineSummary.ts';
 import { frequencyText } from './schedule.ts';
 

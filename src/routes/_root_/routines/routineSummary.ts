@@ -1,4 +1,4 @@
-import type { Routine, RoutineTypeCode } from '#stores/types.ts';
+import type { Routine, RoutineTypeCode } from '#stores/records/types.ts';
 import { medicationsText } from './medications.ts';
 import { formatMinutes, formatTimeOfDay, frequencyText } from './schedule.ts';
 

@@ -1,7 +1,7 @@
-import { toDate } from '#stores/times.ts';
-import type { Time } from '#stores/types.ts';
-import { getCurrentTimeString, getTodayDateString } from '#ui/dateValues.ts';
-import { formatTime } from '#ui/timeWheel.ts';
+import { toDate } from '#stores/records/times.ts';
+import type { Time } from '#stores/records/types.ts';
+import { getCurrentTimeString, getTodayDateString } from '#ui/pickers/dateValues.ts';
+import { formatTime } from '#ui/pickers/timeWheel.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 

@@ -1,11 +1,11 @@
 import { initializeSharedNativeStores, initializeSharedStores } from '#lib/app-template/stores/index.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { initializeSocialLogin } from './auth.ts';
+import { initializeSocialLogin } from './account/signInAndOut.ts';
 
-export * from './declarations.ts';
-export * from './errors.ts';
-export type * from './types.ts';
+export * from './records/declarations.ts';
+export * from './records/errors.ts';
+export type * from './records/types.ts';
 
 const clientError = errorReporter('_root_/stores/index');
 

@@ -1,6 +1,6 @@
 import { derived, get } from 'svelte/store';
-import { activeSeniorProfile, profile } from '#stores/declarations.ts';
-import { updateActiveSeniorProfile, updateUserProfile } from '#stores/profile.ts';
+import { activeSeniorProfile, profile } from '#stores/records/declarations.ts';
+import { updateActiveSeniorProfile, updateUserProfile } from '#stores/account/profile.ts';
 
 /** Whose settings these are: the managed senior's while a caregiver manages one, else one's own. */
 export const targetProfile = derived([activeSeniorProfile, profile], ([managed, own]) => managed ?? own);

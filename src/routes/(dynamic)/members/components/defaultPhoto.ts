@@ -1,5 +1,5 @@
-import { defaultBothAvatarUrl, defaultCaregiverAvatarUrl, defaultSeniorAvatarUrl } from '#stores/careCircle.ts';
-import type { Media } from '#stores/types.ts';
+import { defaultBothAvatarUrl, defaultCaregiverAvatarUrl, defaultSeniorAvatarUrl } from '#stores/links/careCircle.ts';
+import type { Media } from '#stores/records/types.ts';
 
 type Roles = { isSenior: boolean; isCaregiver: boolean };
 

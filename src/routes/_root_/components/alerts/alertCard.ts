@@ -1,7 +1,7 @@
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
-import { toDate } from '#stores/times.ts';
-import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/types.ts';
+import { toDate } from '#stores/records/times.ts';
+import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
 
 /* What the card of a ringing routine says. Kinds of routine differ only in the tables here. */
 

@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
 import { replaceState } from '$app/navigation';
 import { page } from '$app/state';
-import { enqueueAlert } from '#stores/alertQueue.ts';
-import { isLoggedIn } from '#stores/declarations.ts';
+import { enqueueAlert } from '#stores/alerts/alertQueue.ts';
+import { isLoggedIn } from '#stores/records/declarations.ts';
 import { handleRespond } from './answers.ts';
 
 /* A press on a notification opens the app with the alert, and perhaps the answer, in its address. */

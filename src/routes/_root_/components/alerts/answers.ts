@@ -1,10 +1,10 @@
 import { get } from 'svelte/store';
 import { toast } from 'svelte-sonner';
-import { writeAnswer, type AnswerOutcome } from '#stores/alertResponses.ts';
-import { completeMilestone, logAnalyticsEvent } from '#stores/analytics.ts';
-import { currentDeviceId, profile } from '#stores/declarations.ts';
-import { queueOfflineResponse } from '#stores/offlineResponseQueue.ts';
-import type { OfflineResponse, RoutineSchedule } from '#stores/types.ts';
+import { writeAnswer, type AnswerOutcome } from '#stores/alerts/alertResponses.ts';
+import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
+import { currentDeviceId, profile } from '#stores/records/declarations.ts';
+import { queueOfflineResponse } from '#stores/alerts/offlineResponseQueue.ts';
+import type { OfflineResponse, RoutineSchedule } from '#stores/records/types.ts';
 
 /* Records an answer and tells its person what really became of it. */
 

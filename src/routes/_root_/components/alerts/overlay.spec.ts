@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { alertQueue, clearAlertQueue, enqueueAlert } from '#stores/alertQueue.ts';
-import { currentDeviceId, linkedDevices, profile, webDeviceId } from '#stores/declarations.ts';
-import type { DeviceRecord, Profile, RoutineSchedule } from '#stores/types.ts';
+import { alertQueue, clearAlertQueue, enqueueAlert } from '#stores/alerts/alertQueue.ts';
+import { currentDeviceId, linkedDevices, profile, webDeviceId } from '#stores/records/declarations.ts';
+import type { DeviceRecord, Profile, RoutineSchedule } from '#stores/records/types.ts';
 import { createOverlay, getSoundDelay } from './overlay.ts';
 
 const aSchedule = (own: Partial<RoutineSchedule> = {}) =>

@@ -1,11 +1,11 @@
 import { get, writable, type Readable } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alertQueue.ts';
-import { isAnswered } from '#stores/alertResponses.ts';
-import { currentDeviceId, linkedDevices, profile } from '#stores/declarations.ts';
-import { toMillis } from '#stores/times.ts';
-import type { Routine, RoutineSchedule } from '#stores/types.ts';
+import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alerts/alertQueue.ts';
+import { isAnswered } from '#stores/alerts/alertResponses.ts';
+import { currentDeviceId, linkedDevices, profile } from '#stores/records/declarations.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 import type { AlarmKind } from './audioSpooler.ts';
 
 /*

@@ -1,6 +1,6 @@
-import { devicePriorityLabels } from '#stores/devicePriorities.ts';
-import { toMillis } from '#stores/times.ts';
-import type { RoutineSchedule, ScheduleDeviceDetail } from '#stores/types.ts';
+import { devicePriorityLabels } from '#stores/devices/devicePriorities.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { RoutineSchedule, ScheduleDeviceDetail } from '#stores/records/types.ts';
 
 export interface RingingDevice {
   name: string;

@@ -1,9 +1,9 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { routines } from '#stores/declarations.ts';
-import { fetchRecord, listenToRecord } from '#stores/listen.ts';
-import type { Routine, RoutineSchedule } from '#stores/types.ts';
+import { routines } from '#stores/records/declarations.ts';
+import { fetchRecord, listenToRecord } from '#stores/services/listen.ts';
+import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 
 const longestRead = 3 * timeUnits.SECOND;
 

@@ -1,4 +1,4 @@
-import { deactivateAccount } from '#stores/auth.ts';
+import { deactivateAccount } from '#stores/account/signInAndOut.ts';
 import { findErrorCode } from '../forms/failures.ts';
 import { openDialog } from './globalDialog.svelte.ts';
 

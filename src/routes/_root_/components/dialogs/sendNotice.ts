@@ -1,6 +1,6 @@
 import { toast } from 'svelte-sonner';
-import { triggerNoteAlert, type Notice } from '#stores/notices.ts';
-import { escapeMarkup } from '#ui/formattedText.ts';
+import { triggerNoteAlert, type Notice } from '#stores/alerts/notices.ts';
+import { escapeMarkup } from '#ui/texts/formattedText.ts';
 import { openDialog } from './globalDialog.svelte.ts';
 
 /** Rings a short note on somebody's devices and says how it went. Nobody in an emergency waits for help in vain. */

@@ -1,5 +1,5 @@
 import { ClientError } from '#lib/multi/utils/clientError.ts';
-import { escapeMarkup } from '#ui/formattedText.ts';
+import { escapeMarkup } from '#ui/texts/formattedText.ts';
 import { openDialog } from '../dialogs/globalDialog.svelte.ts';
 
 /** What people read about a failure. */

@@ -1,5 +1,5 @@
 import type { RouteFlags } from '#navigation/routes.ts';
-import type { ProfileLink } from '#stores/types.ts';
+import type { ProfileLink } from '#stores/records/types.ts';
 
 type Flag = keyof RouteFlags;
 

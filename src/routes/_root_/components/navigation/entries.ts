@@ -1,7 +1,7 @@
 import { derived, toStore } from 'svelte/store';
 import { page } from '$app/state';
 import { hasPage, paths } from '#navigation/paths.ts';
-import { isCaregiverMode } from '#stores/declarations.ts';
+import { isCaregiverMode } from '#stores/records/declarations.ts';
 
 interface Destination {
   label: string;

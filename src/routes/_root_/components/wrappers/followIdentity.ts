@@ -2,12 +2,17 @@ import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { backfillMilestones, logAnalyticsEvent, resumeOnboardingTimer, setAnalyticsUserId } from '#stores/analytics.ts';
-import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/auth.ts';
-import { pendingProfileDetails, user } from '#stores/declarations.ts';
-import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/identity.ts';
-import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/profile.ts';
-import { syncProfileLinks } from '#stores/profileLinks.ts';
+import {
+  backfillMilestones,
+  logAnalyticsEvent,
+  resumeOnboardingTimer,
+  setAnalyticsUserId
+} from '#stores/services/analytics.ts';
+import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
+import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
+import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
+import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/account/profile.ts';
+import { syncProfileLinks } from '#stores/links/profileLinks.ts';
 
 const clientError = errorReporter('_root_/components/wrappers/WrapperAuth');
 

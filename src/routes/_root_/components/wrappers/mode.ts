@@ -8,8 +8,8 @@ import {
   activeSeniorProfileLinkId,
   isCaregiverMode,
   profile
-} from '#stores/declarations.ts';
-import type { ProfileLink } from '#stores/types.ts';
+} from '#stores/records/declarations.ts';
+import type { ProfileLink } from '#stores/records/types.ts';
 
 const messages = {
   removed: 'The connection to this profile has been removed.',

@@ -2,12 +2,12 @@ import { get } from 'svelte/store';
 import { PushNotifications } from '#lib/app-template/plugins/pushNotifications.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { deviceFcmToken } from '#stores/alertQueue.ts';
-import { currentDeviceId, isLoggedIn } from '#stores/declarations.ts';
-import { forgetWrittenToken, registerFcmToken } from '#stores/fcm.ts';
-import { fetchRecord } from '#stores/listen.ts';
-import { isPushAllowed } from '#stores/push.ts';
-import type { DeviceRecord } from '#stores/types.ts';
+import { deviceFcmToken } from '#stores/alerts/alertQueue.ts';
+import { currentDeviceId, isLoggedIn } from '#stores/records/declarations.ts';
+import { forgetWrittenToken, registerFcmToken } from '#stores/alerts/pushToken.ts';
+import { fetchRecord } from '#stores/services/listen.ts';
+import { isPushAllowed } from '#stores/alerts/pushClient.ts';
+import type { DeviceRecord } from '#stores/records/types.ts';
 
 const repairPeriod = 30 * timeUnits.SECOND;
 let lastRepairAt = -Infinity;

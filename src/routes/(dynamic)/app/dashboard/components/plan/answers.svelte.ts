@@ -1,9 +1,9 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import type { AnswerOutcome } from '#stores/alertResponses.ts';
-import { requireOnline } from '#stores/network.ts';
-import { answerInPlan, type PlanAnswer } from '#stores/planAnswers.ts';
-import type { RoutineSchedule } from '#stores/types.ts';
+import type { AnswerOutcome } from '#stores/alerts/alertResponses.ts';
+import { requireOnline } from '#stores/services/network.ts';
+import { answerInPlan, type PlanAnswer } from '#stores/alerts/planAnswers.ts';
+import type { RoutineSchedule } from '#stores/records/types.ts';
 
 const clientError = errorReporter('(dynamic)/app/dashboard/answers');
 

@@ -1,6 +1,6 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { localDay } from '#stores/days.ts';
-import { displayDate, formatDate } from '#ui/dateWheel.ts';
+import { localDay } from '#stores/records/days.ts';
+import { displayDate, formatDate } from '#ui/pickers/dateWheel.ts';
 
 export const startOfDay = (moment: Date): Date => localDay(moment).start;
 

@@ -1,10 +1,10 @@
 import { get } from 'svelte/store';
 import { delay } from '#lib/multi/utils/time.ts';
-import { dayCache } from '#stores/declarations.ts';
-import { midnightDaysAgo } from '#stores/days.ts';
-import { subscribeDaySchedules } from '#stores/routineSchedules.ts';
-import type { RoutineSchedule, VitalReading } from '#stores/types.ts';
-import { subscribeDayVitals } from '#stores/vitalReadings.ts';
+import { dayCache } from '#stores/records/declarations.ts';
+import { midnightDaysAgo } from '#stores/records/days.ts';
+import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
+import type { RoutineSchedule, VitalReading } from '#stores/records/types.ts';
+import { subscribeDayVitals } from '#stores/vitals/vitalReadings.ts';
 import { dateText, daysBetween, startOfDay } from './dates.ts';
 
 /** A placeholder that went away sooner would only flicker. */

@@ -1,4 +1,4 @@
-import { toMillis } from '#stores/times.ts';
+import { toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 
 const dueOf = ({ schedule }: PlanItem) => toMillis(schedule.scheduledTime);

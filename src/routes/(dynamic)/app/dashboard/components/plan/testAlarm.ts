@@ -1,6 +1,6 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { callCloudFunction } from '#stores/backend.ts';
-import { requireOnline } from '#stores/network.ts';
+import { callCloudFunction } from '#stores/services/backend.ts';
+import { requireOnline } from '#stores/services/network.ts';
 
 const clientError = errorReporter('(dynamic)/app/dashboard/testAlarm');
 

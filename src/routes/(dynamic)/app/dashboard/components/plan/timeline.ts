@@ -1,8 +1,8 @@
 import { formatClock } from '#routines/schedule.ts';
-import { isOver } from '#stores/planAnswers.ts';
-import { toMillis } from '#stores/times.ts';
-import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/types.ts';
-import { convertTemperature, convertWeight } from '#stores/units.ts';
+import { isOver } from '#stores/alerts/planAnswers.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/records/types.ts';
+import { convertTemperature, convertWeight } from '#stores/vitals/units.ts';
 import type { Hue } from '#ui/theme/look.ts';
 import { isNote, itemDescription, itemTitle, type PlanItem, spellOut, vitalLabel } from './items.ts';
 

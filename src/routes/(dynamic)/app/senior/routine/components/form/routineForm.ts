@@ -1,5 +1,5 @@
 import type { Problems } from '#lib/multi/utils/findProblems.ts';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import type { RoutineValues } from './routineValues.ts';
 
 export interface FieldsProps {

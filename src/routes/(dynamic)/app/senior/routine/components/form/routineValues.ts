@@ -1,5 +1,5 @@
 import { isFrequencyType } from '#routines/schedule.ts';
-import type { Routine } from '#stores/types.ts';
+import type { Routine } from '#stores/records/types.ts';
 import {
   dateStringsToTimestamps,
   dateStringToTimestamp,
@@ -10,7 +10,7 @@ import {
   WEEKDAY_SHORT_CODES,
   WEEKDAY_SHORT_TO_LONG,
   type WeekdayShortCode
-} from '#ui/dateValues.ts';
+} from '#ui/pickers/dateValues.ts';
 
 /**
  * What the form of a routine holds, whatever its kind; each kind uses what it needs. Texts are as typed, dates and times

@@ -15,7 +15,7 @@ import {
   unknown
 } from 'zod/mini';
 import { frequencyTypes, type FrequencyType } from '#routines/schedule.ts';
-import type { RoutineTypeCode } from '#stores/types.ts';
+import type { RoutineTypeCode } from '#stores/records/types.ts';
 
 /*
  * What the form of each kind must hold. All fields are checked before the rules that look at several of them, and those

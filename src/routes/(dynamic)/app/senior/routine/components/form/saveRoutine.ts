@@ -1,12 +1,12 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { BuiltKind } from '#routines/builtKinds.ts';
-import { completeMilestone, logAnalyticsEvent } from '#stores/analytics.ts';
-import { activeSeniorProfileId, profile, routines, user } from '#stores/declarations.ts';
-import { normalizeRoutine } from '#stores/normalizers.ts';
-import { toMillis } from '#stores/times.ts';
-import type { Routine, Time } from '#stores/types.ts';
-import { addRecord, updateRecordIf } from '#stores/writes.ts';
+import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
+import { activeSeniorProfileId, profile, routines, user } from '#stores/records/declarations.ts';
+import { normalizeRoutine } from '#stores/records/normalizers.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { Routine, Time } from '#stores/records/types.ts';
+import { addRecord, updateRecordIf } from '#stores/services/writes.ts';
 import { routineForms } from './routineForms.ts';
 import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
 

@@ -1,8 +1,8 @@
 import { toast } from 'svelte-sonner';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { requireOnline } from '#stores/network.ts';
-import type { Routine } from '#stores/types.ts';
-import { updateRecords } from '#stores/writes.ts';
+import { requireOnline } from '#stores/services/network.ts';
+import type { Routine } from '#stores/records/types.ts';
+import { updateRecords } from '#stores/services/writes.ts';
 
 const clientError = errorReporter('(dynamic)/app/senior/routine/components/list/moveRoutine');
 

@@ -1,0 +1,93 @@
+import { derived, get } from 'svelte/store';
+import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import {
+  activeSeniorProfileId,
+  currentDeviceId,
+  linkedDevices,
+  profile,
+  profileLinks
+} from '../records/declarations.ts';
+import { personalStore } from '../records/session.ts';
+
+/** What is known of an alert: a push message's data as it came, or what another source of alerts found out. */
+export interface AlertData {
+  type?: string;
+  scheduleId?: string;
+  routineId?: string;
+  source?: string;
+  alertAction?: string;
+  [field: string]: unknown;
+}
+
+export interface AlertQueueEntry {
+  scheduleId: string;
+  data: AlertData;
+}
+
+const maxQueuedAlerts = 30;
+/** Whose profile holds this device's push token. */
+export const registeredProfileKey = 'fcm.registeredProfileId';
+
+/** The alerts that wait for the alert overlay; it shows the first one. */
+export const alertQueue = personalStore<AlertQueueEntry[]>([]);
+
+/** The push token that this device last wrote to its record. */
+export const deviceFcmToken = persistedSyncStore<string | null>('stores.fcmToken.token', null);
+
+/** Whose alarms ring on this device: the managed senior's, else the signed-in person's. */
+export const alertSubject = derived(
+  [activeSeniorProfileId, profile],
+  ([managedId, own]) => managedId ?? own?.id ?? null
+);
+
+const sortKey = ({ scheduleId, data }: AlertQueueEntry) => data.routineId || scheduleId;
+
+export function enqueueAlert(scheduleId: string, data: AlertData): void {
+  if (isSilentMonitorDevice()) return;
+  const entry = { scheduleId, data };
+  alertQueue.update((queue) => {
+    // An answer from the native alarm screen is newer than anything that waits for the same occurrence.
+    if (data.source === 'native-alarm-action') return [...queue.filter((one) => one.scheduleId !== scheduleId), entry];
+    if (queue.some((one) => one.scheduleId === scheduleId)) return queue;
+    return [...queue, entry].sort((a, b) => sortKey(a).localeCompare(sortKey(b))).slice(-maxQueuedAlerts);
+  });
+}
+
+/** Removes the alert of an occurrence, or the first one. */
+export function dequeueAlert(scheduleId?: string): void {
+  alertQueue.update((queue) => {
+    const index = scheduleId === undefined ? 0 : queue.findIndex((entry) => entry.scheduleId === scheduleId);
+    return index < 0 ? queue : queue.toSpliced(index, 1);
+  });
+}
+
+export function clearAlertQueue(): void {
+  alertQueue.set([]);
+}
+
+/** Whether this device only watches over the current senior and never rings. */
+export function isSilentMonitorDevice(): boolean {
+  const seniorId = get(alertSubject);
+  const device = get(linkedDevices).find(({ deviceId }) => deviceId === get(currentDeviceId));
+  return Boolean(seniorId && device?.linkedSeniors?.[seniorId]?.isSilentMonitor);
+}
+
+/** Whether alerts about a person concern the signed-in user. */
+export function isLinkedProfile(profileId: string): boolean {
+  const ownId = get(profile)?.id;
+  if (!ownId) return false;
+  return (
+    profileId === ownId ||
+    profileId === get(activeSeniorProfileId) ||
+    get(profileLinks).some((link) => link.seniorProfileId === profileId)
+  );
+}
+
+/** Forgets on this device that it receives somebody's pushes; the records in the database stay as they are. */
+export function clearFcmLocalState(profileId?: string | null): void {
+  if (!get(currentDeviceId)) return;
+  deviceFcmToken.set(null);
+  if (profileId ?? get(profile)?.id ?? localStorage.getItem(registeredProfileKey)) {
+    localStorage.removeItem(registeredProfileKey);
+  }
+}

@@ -1,0 +1,43 @@
+import { get } from 'svelte/store';
+import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import type { PushClient } from '../pushClient.ts';
+
+const pushToken = persistedSyncStore('local.push.token', '');
+const reconnectAfter = 2000;
+
+function getToken(): string {
+  if (!get(pushToken)) pushToken.set(crypto.randomUUID());
+  return get(pushToken);
+}
+
+/** Pushes of the local backend. What is sent while the socket is away arrives when it is back. */
+export function openLocalPush(deviceId: string): PushClient {
+  return {
+    getToken: async () => getToken(),
+    onMessage(handleMessage) {
+      let socket: WebSocket | undefined;
+      let waiting: ReturnType<typeof setTimeout>;
+
+      function connect(): void {
+        clearTimeout(waiting);
+        if (!navigator.onLine || socket) return; // The network's return calls again.
+        const query = new URLSearchParams({ deviceId, token: getToken() });
+        socket = new WebSocket(`${location.origin.replace('http', 'ws')}/__local/push?${query}`);
+        socket.onmessage = ({ data }) => handleMessage(JSON.parse(data));
+        socket.onclose = () => {
+          socket = undefined;
+          waiting = setTimeout(connect, reconnectAfter);
+        };
+      }
+
+      connect();
+      window.addEventListener('online', connect);
+      return () => {
+        window.removeEventListener('online', connect);
+        clearTimeout(waiting);
+        if (socket) socket.onclose = null;
+        socket?.close();
+      };
+    }
+  };
+}

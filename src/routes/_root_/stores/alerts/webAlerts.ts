@@ -1,0 +1,181 @@
+import { get } from 'svelte/store';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { alertSubject, enqueueAlert, isLinkedProfile } from './alertQueue.ts';
+import { finishedStatuses, isAnswered } from './alertResponses.ts';
+import { fetchList, fetchRecord, listenToList } from '../services/listen.ts';
+import { forgetAtSignOut } from '../records/session.ts';
+import type { RoutineSchedule, Time } from '../records/types.ts';
+import { updateRecord } from '../services/writes.ts';
+
+/*
+ * In a browser no native plugin rings. The backend keeps a record for every alarm and device instead, and this module
+ * puts those of this device that ring on the alert queue: by a poll every five minutes, and by a live listener. While
+ * pushes arrive, the listener runs only when something is pending; without them, it is all there is, and never rests.
+ */
+
+const source = '[_root_/stores/webAlerts]';
+const pollPeriod = 5 * timeUnits.MINUTE;
+const idleTime = timeUnits.MINUTE;
+
+export type AlertScheduleDevice = {
+  id: string;
+  seniorProfileId: string;
+  deviceId: string;
+  /** Missing when the senior is meant. */
+  targetProfileId?: string;
+  scheduleId: string;
+  routineId: string;
+  status: 'waiting' | 'ringing' | 'snoozed' | 'active' | 'acknowledged' | 'cancelled';
+  setSystemAlarm: Time;
+  soundAt: Time;
+  soundNotifications: boolean;
+  alertedAt: Time | null;
+  createdAt: Time;
+  updatedAt: Time;
+};
+
+/** The device whose alarms ring in this page; null before the start and after a sign-out. */
+let alertListenerDeviceId: string | null = null;
+let hasPush = false;
+let stopListener: (() => void) | undefined;
+let pendingCount = 0;
+let idleTimer: ReturnType<typeof setTimeout> | undefined;
+let stopAll = () => {};
+
+/** From now on alarms of this device reach the page. Starting twice changes nothing. */
+export function startWebAlerts(deviceId: string): void {
+  if (alertListenerDeviceId) return;
+  alertListenerDeviceId = deviceId;
+  const polling = setInterval(() => void pollRingingAlerts(), pollPeriod);
+  const stopFollowing = alertSubject.subscribe(() => {
+    stopListening();
+    activateAlertListener();
+    void pollRingingAlerts();
+  });
+  stopAll = () => {
+    clearInterval(polling);
+    stopFollowing();
+  };
+}
+
+/** Nothing of the person who leaves may ring any more. */
+export function stopWebAlertListeners(): void {
+  stopAll();
+  stopListening();
+  alertListenerDeviceId = null;
+  hasPush = false;
+}
+forgetAtSignOut(stopWebAlertListeners);
+
+/** Tells whether pushes reach this page, so that the listener need not wait for alarms. */
+export function setPushAvailable(isAvailable: boolean): void {
+  hasPush = isAvailable;
+  if (!hasPush) activateAlertListener();
+  else if (!pendingCount) scheduleAlertListenerStop();
+}
+
+function stopListening(): void {
+  stopListener?.();
+  stopListener = undefined;
+  clearTimeout(idleTimer);
+  idleTimer = undefined;
+  pendingCount = 0;
+}
+
+function queueAlert({ scheduleId, routineId, ...alert }: AlertScheduleDevice, foundBy: string): void {
+  const target = alert.targetProfileId || alert.seniorProfileId;
+  if (!scheduleId || (target && !isLinkedProfile(target))) return;
+  enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, routineId, source: foundBy });
+}
+
+function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
+  let known: AlertScheduleDevice[] = [];
+  stopListener = listenToList<AlertScheduleDevice>(
+    {
+      query: ({ db, collection, query, where }) =>
+        query(
+          collection(db, 'alertScheduleDevices'),
+          where('seniorProfileId', '==', seniorId),
+          where('deviceId', '==', deviceId),
+          where('status', 'in', ['waiting', 'ringing', 'snoozed'])
+        )
+    },
+    (alerts) => {
+      pendingCount = alerts.length;
+      // A record that didn't change is the same object: an alarm that was closed without an answer stays closed.
+      const changed = alerts.filter((alert) => !known.includes(alert));
+      known = alerts;
+      for (const alert of changed) if (alert.status === 'ringing') queueAlert(alert, 'web-alert-device');
+      if (!pendingCount) scheduleAlertListenerStop();
+    },
+    (error) => {
+      console.warn(source, 'The listener failed; the next poll starts a new one:', error);
+      stopListening();
+    }
+  );
+}
+
+/** Something rings: from now on every change counts. */
+export function activateAlertListener(): void {
+  clearTimeout(idleTimer);
+  idleTimer = undefined;
+  const seniorId = get(alertSubject);
+  if (!stopListener && alertListenerDeviceId && seniorId) listenAlertScheduleDevices(alertListenerDeviceId, seniorId);
+}
+
+function scheduleAlertListenerStop(): void {
+  if (!hasPush) return;
+  idleTimer ??= setTimeout(() => {
+    idleTimer = undefined;
+    if (hasPush && !pendingCount) stopListening();
+  }, idleTime);
+}
+
+const readSchedule = (id: string) => fetchRecord<RoutineSchedule>({ collection: 'routineSchedules', id });
+
+/** Whether an alert record still stands for an alarm. One whose occurrence is over or gone is cancelled. */
+async function isStillRinging({ id, scheduleId }: AlertScheduleDevice): Promise<boolean> {
+  if (!scheduleId) return false;
+  try {
+    const schedule = await readSchedule(scheduleId);
+    if (schedule && !schedule.isDeleted && !finishedStatuses.includes(schedule.status)) {
+      // Answered a moment ago: the backend is about to end the alarm, and it must not start once more meanwhile.
+      return schedule.status !== 'snoozed' && !isAnswered(schedule);
+    }
+    await updateRecord('alertScheduleDevices', id, { status: 'cancelled' });
+    console.log(source, `Cancelled an orphaned alert: schedule ${scheduleId} is ${schedule?.status ?? 'missing'}.`);
+    return false;
+  } catch {
+    return true; // Rather ring once too often than not at all.
+  }
+}
+
+/** What rings on a device now. Cleans up after alarms that ended without it. */
+export async function findRingingAlerts(deviceId: string): Promise<AlertScheduleDevice[]> {
+  const seniorId = get(alertSubject);
+  if (!seniorId) return [];
+  const { records } = await fetchList<AlertScheduleDevice>({
+    query: ({ db, collection, query, where }) =>
+      query(
+        collection(db, 'alertScheduleDevices'),
+        where('seniorProfileId', '==', seniorId),
+        where('deviceId', '==', deviceId),
+        where('status', '==', 'ringing')
+      )
+  });
+  const ringing = await Promise.all(records.map(isStillRinging));
+  return records.filter((_, index) => ringing[index]);
+}
+
+/** Catches what neither push nor listener told. Never fails. */
+export async function pollRingingAlerts(): Promise<void> {
+  if (!alertListenerDeviceId) return;
+  try {
+    const alerts = await findRingingAlerts(alertListenerDeviceId);
+    for (const alert of alerts) queueAlert(alert, 'web-poll-fallback');
+    if (alerts.length || !hasPush) activateAlertListener();
+  } catch (error) {
+    console.warn(source, 'Poll failed, the next one comes at its time:', error);
+    if (!hasPush) activateAlertListener();
+  }
+}

@@ -1,0 +1,123 @@
+import { get } from 'svelte/store';
+import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
+import { deviceId } from '#lib/app-template/stores/model.ts';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { loadFirestore } from '../services/backend.ts';
+import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';
+import { listenToList } from '../services/listen.ts';
+import { normalizeDevice } from '../records/normalizers.ts';
+import { toMillis } from '../records/times.ts';
+import type { DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
+import { updateRecord } from '../services/writes.ts';
+import { entryPath } from './seniorEntry.ts';
+
+const clientError = errorReporter('_root_/stores/tvLink');
+
+/** All that a device list shows; a new push token, for one, must not redraw it. */
+function getVisibleFacts(devices: DeviceRecord[]): string {
+  return JSON.stringify(
+    devices.map((device) => [
+      device.deviceId,
+      device.deviceType,
+      device.isOnline,
+      device.linkCode,
+      toMillis(device.lastActive),
+      toMillis(device.lastCheckIn),
+      device.linkedSeniorProfileIds.toSorted(),
+      Object.entries(device.linkedSeniors)
+        .toSorted(([a], [b]) => (a < b ? -1 : 1))
+        .map(([id, entry]) => [
+          id,
+          entry?.deviceName,
+          entry?.isActive,
+          entry?.devicePriority,
+          entry?.audioDelay,
+          entry?.soundNotifications,
+          entry?.isSilentMonitor
+        ])
+    ])
+  );
+}
+
+/** Keeps the list of a senior's devices live; `onReady` is called once, when it has been received or refused. */
+export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void): () => void {
+  let isFirst = true;
+  return listenToList<DeviceRecord>(
+    {
+      query: ({ db, collection, query, where }) =>
+        query(collection(db, 'devices'), where('linkedSeniorProfileIds', 'array-contains', seniorProfileId)),
+      idField: 'deviceId',
+      normalize: normalizeDevice,
+      onWriteBackFailed: (error, id) =>
+        void clientError(error, 'syncLinkedDevices.migrateWriteback', undefined, { params: { deviceId: id } })
+    },
+    (devices) => {
+      if (isFirst || getVisibleFacts(devices) !== getVisibleFacts(get(linkedDevices))) linkedDevices.set(devices);
+      if (!isFirst) return;
+      isFirst = false;
+      linkedDevicesSynced.set(true);
+      onReady?.();
+    },
+    (error) => {
+      clientError(error, 'syncLinkedDevices');
+      if (isFirst) onReady?.();
+      isFirst = false;
+    }
+  );
+}
+
+/** A device that no longer rings for a senior must not keep alarms that the phone's system has already taken over. */
+async function clearLocalAlarms(id: string, reason: string): Promise<void> {
+  if (id !== get(currentDeviceId)) return;
+  const { ToviraAlerts } = await import('#lib/app-template/plugins/toviraAlerts.ts');
+  for (const clear of ['cancelAllAlarms', 'dismissAlarmNotification', 'dismissNoteOverlay'] as const) {
+    // The record is what counts; the next synchronisation of the alarms clears what is left.
+    await ToviraAlerts[clear]().catch(() => {});
+  }
+  console.log(`[tvLink] ${reason} — cleared all local alarms`);
+}
+
+export type DeviceSettings = Partial<
+  Pick<
+    LinkedSeniorEntry,
+    'deviceName' | 'isActive' | 'devicePriority' | 'audioDelay' | 'soundNotifications' | 'isSilentMonitor'
+  >
+>;
+
+/** Changes what a device does for one senior. */
+export async function updateDeviceSettings(
+  id: string,
+  seniorProfileId: string,
+  settings: DeviceSettings
+): Promise<void> {
+  try {
+    const given = Object.entries(settings).filter(([, value]) => value !== undefined);
+    await updateRecord(
+      'devices',
+      id,
+      Object.fromEntries(
+        given.map(([field, value]) => [entryPath(seniorProfileId, field as keyof DeviceSettings), value])
+      )
+    );
+    if (settings.isActive === false) await clearLocalAlarms(id, 'Device deactivated');
+  } catch (error) {
+    const params = { deviceId: id, seniorProfileId };
+    throw clientError(error, 'updateDeviceSettings', 'UPDATE_DEVICE_SETTINGS', { params });
+  }
+}
+
+export async function unlinkSeniorFromDevice(id: string, seniorProfileId: string): Promise<void> {
+  try {
+    const firestore = await loadFirestore();
+    if (!firestore) return;
+    await updateRecord('devices', id, {
+      linkedSeniorProfileIds: firestore.arrayRemove(seniorProfileId),
+      [entryPath(seniorProfileId)]: firestore.deleteField()
+    });
+    resendActivationStatistics();
+    await clearLocalAlarms(id, 'Device unlinked');
+  } catch (error) {
+    const params = { deviceId: id, seniorProfileId };
+    throw clientError(error, 'unlinkSeniorFromDevice', 'UNLINK_SENIOR_FROM_DEVICE', { params });
+  }
+}

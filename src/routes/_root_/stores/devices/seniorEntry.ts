@@ -1,0 +1,28 @@
+import { get } from 'svelte/store';
+import { PUBLIC_IP_LOOKUP_URL } from '$app/env/public';
+import { addressOf } from '#lib/multi/utils/build.ts';
+import { activeSeniorProfile, profile } from '../records/declarations.ts';
+import type { DevicePriority, LinkedSeniorEntry } from '../records/types.ts';
+import { forgetAtSignOut } from '../records/session.ts';
+
+/* What a device's record holds for each of its seniors, however the two were linked. */
+
+/** Where the entry of a senior lies in a device's record; several seniors share the record. */
+export const entryPath = (seniorProfileId: string, field?: keyof LinkedSeniorEntry) =>
+  ['linkedSeniors', seniorProfileId, ...(field ? [field] : [])].join('.');
+
+let publicAddress: Promise<string> | undefined;
+forgetAtSignOut(() => (publicAddress = undefined));
+
+/** The address that the internet sees, shown to the senior as where a link was made; empty when it can't be found out. */
+export function findPublicAddress(): Promise<string> {
+  publicAddress ??= fetch(`${addressOf(PUBLIC_IP_LOOKUP_URL)}?format=json`)
+    .then(async (response) => String((await response.json()).ip ?? ''))
+    .catch(() => '');
+  return publicAddress;
+}
+
+export function getDefaultAudioDelay(seniorProfileId: string, priority: DevicePriority): string {
+  const senior = [get(activeSeniorProfile), get(profile)].find((person) => person?.id === seniorProfileId);
+  return senior?.reminderPreferences?.audioStartDelay?.[priority] ?? (priority === 'master' ? '30s' : '0s');
+}

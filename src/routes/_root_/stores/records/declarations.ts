@@ -1,0 +1,118 @@
+import { derived, get, writable } from 'svelte/store';
+import { deviceId } from '#lib/app-template/stores/model.ts';
+import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
+import { personal, personalStore } from './session.ts';
+import type {
+  ActivityCategory,
+  ActivityEvent,
+  CaregiverNote,
+  DeviceRecord,
+  OfflineResponse,
+  PendingProfileDetails,
+  Profile,
+  ProfileLink,
+  Routine,
+  RoutineSchedule,
+  User,
+  VitalReading
+} from './types.ts';
+
+/*
+ * The stores that mirror the care circle's records. This module must stay free of the database's code: pages import
+ * it before their first paint.
+ */
+
+/**
+ * A store of the signed-in person that survives a reload. All of them stand in this module, which every page loads:
+ * one that was declared elsewhere would stay in storage after a sign-out from a page that doesn't know it.
+ */
+const personalPersistedStore: typeof persistedSyncStore = (...given) => personal(persistedSyncStore(...given));
+
+/** The signed-in identity. Only the app shell writes it. */
+export const user = persistedSyncStore<User | null>('stores.auth.user', null);
+export const currentAuthTab = writable<'register' | 'login'>('register');
+export const isGoogleAuthLoading = writable(false);
+/** The user is leaving on purpose: stores that empty meanwhile are no reason for a message. */
+export const isLoggingOut = writable(false);
+export const isLoggedIn = derived(user, (identity) => identity !== null);
+export const isAuthLoading = derived(isGoogleAuthLoading, (isLoading) => isLoading);
+
+export const profile = personalPersistedStore<Profile | null>('stores.profile', null);
+export const isCaregiverMode = personalPersistedStore<boolean>('stores.profile.isCaregiverMode', false);
+/** The senior that a caregiver manages right now. */
+export const activeSeniorProfileId = personalPersistedStore<string | null>(
+  'stores.profile.activeSeniorProfileId',
+  null
+);
+export const activeSeniorProfile = personalPersistedStore<Profile | null>('stores.profile.activeSeniorProfile', null);
+export const pendingProfileDetails = writable<PendingProfileDetails | null>(null);
+
+/** Links of the signed-in user, and of the managed senior, newest first. */
+export const profileLinks = personalPersistedStore<ProfileLink[]>('stores.profileLinks', []);
+export const activeSeniorProfileLinkId = personalPersistedStore<string | null>(
+  'stores.profileLinks.activeSeniorProfileLinkId',
+  null
+);
+export const activeSeniorLink = personalPersistedStore<ProfileLink | null>(
+  'stores.profileLinks.activeSeniorLink',
+  null
+);
+
+/** Devices that ring for the senior on screen. */
+export const linkedDevices = personalPersistedStore<DeviceRecord[]>('stores.tvLink.linkedTvDevices', []);
+/** The device list has been received at least once. */
+export const linkedDevicesSynced = personalPersistedStore<boolean>('stores.tvLink.linkedTvDevicesSynced', false);
+/** This browser's own device id. It stays with the device, whoever signs in. */
+export const webDeviceId = persistedSyncStore<string>('stores.tvLink.webDeviceId', '');
+export const currentDeviceId = derived([deviceId, webDeviceId], ([native, web]) => (isNative ? native : web));
+
+/** Routines of the senior on screen, in display order. */
+export const routines = personalPersistedStore<Routine[]>('stores.routines', []);
+/** Off while the first answer about somebody's routines is on its way: an empty list means nothing yet. */
+export const areRoutinesKnown = writable(get(routines).length > 0);
+export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', []);
+/** Occurrences of the routine whose history is open. */
+export const routineSchedules = personalStore<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({
+  inRange: [],
+  pinnedUpcoming: []
+});
+export const routineSchedulesLoading = writable(false);
+/** The days of the plan as they were last seen, by senior and date: they show at once when the plan opens again. */
+export const dayCache = personalPersistedStore<
+  Record<string, { schedules: RoutineSchedule[]; vitals: VitalReading[] }>
+>('stores.viewContent.dayCache:v2', {}, { storage: 'session' });
+
+/** Readings of the open vitals page, newest first. */
+export const vitalReadings = personalStore<VitalReading[]>([]);
+export const overviewVitalReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.overview:v1', []);
+export const bpOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.bp.overview:v1', []);
+export const glucoseOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.glucose.overview:v1', []);
+export const heartRateOverviewReadings = personalPersistedStore<VitalReading[]>(
+  'tovira.vitals.heartRate.overview:v1',
+  []
+);
+export const weightOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.weight.overview:v1', []);
+export const temperatureOverviewReadings = personalPersistedStore<VitalReading[]>(
+  'tovira.vitals.temperature.overview:v1',
+  []
+);
+export const spo2OverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.spo2.overview:v1', []);
+export const otherOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.other.overview:v1', []);
+
+/** The activity feed, newest first. */
+export const activityEvents = personalStore<ActivityEvent[]>([]);
+export const activityEventsLoading = personalStore(true);
+/** Filters of the feed; null shows all. */
+export const activeActivityCategory = personalStore<ActivityCategory | null>(null);
+export const activeActivitySeniorId = personalStore<string | null>(null);
+
+/** The loaded part of the open care journal, newest first. */
+export const caregiverNotes = personalPersistedStore<CaregiverNote[]>('tovira.caregiverNotes:v1', []);
+export const hasMoreNotes = personalStore(true);
+
+/** Whether weights and temperatures are shown in imperial units. */
+export const isImperial = derived(
+  [activeSeniorProfile, profile],
+  ([managed, own]) => (managed ?? own)?.metricSystemId === 1
+);

@@ -1,0 +1,167 @@
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { hasBackend, type QueryApi } from '../services/backend.ts';
+import { localDay } from '../records/days.ts';
+import { routineSchedules, routineSchedulesLoading } from '../records/declarations.ts';
+import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
+import { normalizeRoutineSchedule } from '../records/normalizers.ts';
+import type { RoutineSchedule } from '../records/types.ts';
+import { softDelete } from '../services/writes.ts';
+
+const clientError = errorReporter('_root_/stores/routineSchedules');
+
+/** A list of occurrences for one of the functions below, whose name a failed write-back is reported under. */
+const occurrences = (reader: string, query: ListSource<RoutineSchedule>['query']): ListSource<RoutineSchedule> => ({
+  query,
+  normalize: normalizeRoutineSchedule,
+  onWriteBackFailed: (error, scheduleId) =>
+    clientError(error, `${reader}.migrateWriteback`, undefined, { params: { scheduleId } })
+});
+
+const noSchedules = { inRange: [], pinnedUpcoming: [] };
+let latestFetch = 0;
+
+/** The history of a routine, into `routineSchedules`: a period, and whatever is still to come outside it. */
+export async function fetchRoutineSchedules(
+  routineId: string,
+  seniorId: string,
+  start: Date,
+  end: Date
+): Promise<void> {
+  if (!hasBackend) return;
+  const fetchNumber = ++latestFetch;
+  const isLatest = () => fetchNumber === latestFetch;
+  routineSchedules.set(noSchedules);
+  routineSchedulesLoading.set(true);
+  // The loader would only flicker if it went away sooner.
+  const minimum = delay(300);
+
+  const ofRoutine = ({ db, collection, query, where }: QueryApi) =>
+    query(
+      collection(db, 'routineSchedules'),
+      where('seniorProfileId', '==', seniorId),
+      where('routineId', '==', routineId)
+    );
+  try {
+    const [inRange, upcoming] = await Promise.all([
+      fetchWholeList(
+        occurrences('fetchRoutineSchedules', (firestore) => {
+          const { query, where, orderBy } = firestore;
+          return query(
+            ofRoutine(firestore),
+            where('scheduledTime', '>=', start),
+            where('scheduledTime', '<=', end),
+            orderBy('scheduledTime', 'desc')
+          );
+        })
+      ),
+      fetchWholeList(
+        occurrences('fetchRoutineSchedules', (firestore) => {
+          const { query, where, orderBy } = firestore;
+          return query(ofRoutine(firestore), where('status', '==', 'upcoming'), orderBy('scheduledTime', 'desc'));
+        })
+      )
+    ]);
+    const ids = new Set(inRange.map(({ id }) => id));
+    if (isLatest()) {
+      routineSchedules.set({ inRange, pinnedUpcoming: upcoming.filter(({ id }) => !ids.has(id)) });
+    }
+  } catch (error) {
+    clientError(error, 'fetchRoutineSchedules', undefined, {
+      params: { routineId, startDate: start.toISOString(), endDate: end.toISOString() }
+    });
+    if (isLatest()) routineSchedules.set(noSchedules);
+  }
+  await minimum;
+  if (isLatest()) routineSchedulesLoading.set(false);
+}
+
+/** The newest occurrence of each routine; the callback gets the whole map after every change. */
+export function subscribeLatestSchedulesForRoutines(
+  routineIds: string[],
+  seniorId: string,
+  onChange: (latest: Map<string, RoutineSchedule>) => void
+): () => void {
+  const latest = new Map<string, RoutineSchedule>();
+  if (!routineIds.length || !seniorId) {
+    onChange(latest);
+    return () => {};
+  }
+  const stops = routineIds.map((routineId) =>
+    listenToList<RoutineSchedule>(
+      {
+        query: ({ db, collection, query, where, orderBy, limit }) =>
+          query(
+            collection(db, 'routineSchedules'),
+            where('seniorProfileId', '==', seniorId),
+            where('routineId', '==', routineId),
+            orderBy('scheduledTime', 'desc'),
+            limit(1)
+          )
+      },
+      ([newest]) => {
+        if (newest) latest.set(routineId, newest);
+        else latest.delete(routineId);
+        onChange(new Map(latest));
+      },
+      (error) => clientError(error, 'subscribeLatestSchedulesForRoutines', undefined, { params: { routineId } })
+    )
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const ofDay = (reader: string, seniorId: string, date: Date) =>
+  occurrences(reader, ({ db, collection, query, where, orderBy }) => {
+    const { start, end } = localDay(date);
+    return query(
+      collection(db, 'routineSchedules'),
+      where('seniorProfileId', '==', seniorId),
+      where('scheduledTime', '>=', start),
+      where('scheduledTime', '<=', end),
+      orderBy('scheduledTime', 'asc')
+    );
+  });
+
+/** A senior's occurrences on the local day of the date, live, in the order they are due. */
+export function subscribeDaySchedules(
+  seniorProfileId: string,
+  date: Date,
+  onChange: (schedules: RoutineSchedule[]) => void
+): () => void {
+  return listenToList(ofDay('subscribeDaySchedules', seniorProfileId, date), onChange, (error) => {
+    clientError(error, 'subscribeDaySchedules', undefined, { params: { seniorProfileId, date: date.toISOString() } });
+    onChange([]);
+  });
+}
+
+export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[]> {
+  try {
+    return await fetchWholeList(ofDay('fetchDaySchedulesOneShot', seniorProfileId, date));
+  } catch (error) {
+    clientError(error, 'fetchDaySchedulesOneShot', undefined, {
+      params: { seniorProfileId, date: date.toISOString() }
+    });
+    return [];
+  }
+}
+
+/** Deletes a routine's whole history and future; gives the number of occurrences. */
+export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {
+  const records = await fetchWholeList<RoutineSchedule>({
+    query: ({ db, collection, query, where }) =>
+      query(
+        collection(db, 'routineSchedules'),
+        where('seniorProfileId', '==', seniorId),
+        where('routineId', '==', routineId)
+      )
+  });
+  if (!records.length) return 0;
+  await softDelete(
+    'routineSchedules',
+    records.map(({ id }) => id)
+  );
+  routineSchedules.set(noSchedules);
+  return records.length;
+}

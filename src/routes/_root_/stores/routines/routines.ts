@@ -1,0 +1,56 @@
+import { get } from 'svelte/store';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { areRoutinesKnown, routines, user } from '../records/declarations.ts';
+import { listenToList } from '../services/listen.ts';
+import { normalizeRoutine } from '../records/normalizers.ts';
+import type { Routine } from '../records/types.ts';
+
+const clientError = errorReporter('_root_/stores/routines');
+
+/** The order in which routines are shown. */
+function compareRoutines(one: Routine, other: Routine): number {
+  if (one.sortOrderValue !== other.sortOrderValue) return one.sortOrderValue - other.sortOrderValue;
+  return one.time < other.time ? -1 : Number(one.time > other.time);
+}
+
+let latestStart = 0;
+
+/** After this long without an answer, screens go on with what there is. */
+const patience = 10_000;
+
+/**
+ * A senior's routines, live in `routines`. The list of the last visit stays until the server answers, unless it is
+ * another senior's: alarms depend on it.
+ */
+export function syncRoutines(seniorId: string): () => void {
+  const start = ++latestStart;
+  if (get(routines).some((routine) => routine.seniorProfileId !== seniorId)) routines.set([]);
+  areRoutinesKnown.set(get(routines).length > 0);
+  const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
+  const stop = listenToList<Routine>(
+    {
+      query: ({ db, collection, query, where }) =>
+        query(collection(db, 'routines'), where('seniorProfileId', '==', seniorId), where('isDeleted', '==', false)),
+      normalize: (stored) => normalizeRoutine(stored, get(user)?.uid === seniorId),
+      onWriteBackFailed: (error, routineId) =>
+        clientError(error, 'syncRoutines.migrateWriteback', undefined, { params: { routineId } })
+    },
+    (list) => {
+      routines.set(list.sort(compareRoutines));
+      areRoutinesKnown.set(true);
+    },
+    (error) => {
+      clientError(error, 'syncRoutines', undefined, { params: { seniorUid: seniorId } });
+      routines.set([]);
+      areRoutinesKnown.set(true);
+    }
+  );
+  return () => {
+    stop();
+    clearTimeout(timer);
+    // Stopped and started again in a row, also without a network, the list stays.
+    queueMicrotask(() => {
+      if (start === latestStart) routines.set([]);
+    });
+  };
+}

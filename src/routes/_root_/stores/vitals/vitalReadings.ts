@@ -1,0 +1,229 @@
+import { get, type Writable } from 'svelte/store';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
+import type { QueryApi } from '../services/backend.ts';
+import { localDay, midnightDaysAgo } from '../records/days.ts';
+import {
+  bpOverviewReadings,
+  glucoseOverviewReadings,
+  heartRateOverviewReadings,
+  otherOverviewReadings,
+  overviewVitalReadings,
+  profile,
+  spo2OverviewReadings,
+  temperatureOverviewReadings,
+  vitalReadings,
+  weightOverviewReadings
+} from '../records/declarations.ts';
+import { emptyUnlessOffline, keepOnly } from '../services/lastKnown.ts';
+import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
+import { normalizeVitalReading } from '../records/normalizers.ts';
+import { forgetAtSignOut, rememberSession } from '../records/session.ts';
+import { toMillis } from '../records/times.ts';
+import type { VitalReading, VitalType } from '../records/types.ts';
+import { addRecord, softDelete, updateRecord } from '../services/writes.ts';
+
+const clientError = errorReporter('_root_/stores/vitalReadings');
+
+/** The last seven days of each kind, in the order in which the kinds are shown. */
+const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
+  'blood-pressure-pulse': bpOverviewReadings,
+  'blood-sugar-glucose': glucoseOverviewReadings,
+  'heart-rate-pulse': heartRateOverviewReadings,
+  weight: weightOverviewReadings,
+  'body-temperature': temperatureOverviewReadings,
+  'oxygen-saturation': spo2OverviewReadings,
+  other: otherOverviewReadings
+};
+export const vitalTypes = Object.keys(kindCaches) as VitalType[];
+const tvVitalTypes: VitalType[] = [
+  'blood-sugar-glucose',
+  'heart-rate-pulse',
+  'blood-pressure-pulse',
+  'body-temperature',
+  'oxygen-saturation',
+  'weight'
+];
+
+const overviewLists = [overviewVitalReadings, ...Object.values(kindCaches)];
+const allLists = [vitalReadings, ...overviewLists];
+
+type Period = { type?: VitalType; from: Date; to?: Date; order?: 'asc' | 'desc' };
+
+/** A senior's readings for one of the functions below, whose name a failed write-back is reported under. */
+function readings(reader: string, seniorId: string, { type, from, to, order = 'desc' }: Period) {
+  return {
+    query: ({ db, collection, query, where, orderBy }: QueryApi) =>
+      query(
+        collection(db, 'vitalReadings'),
+        where('seniorProfileId', '==', seniorId),
+        where('isDeleted', '==', false),
+        ...(type ? [where('type', '==', type)] : []),
+        where('measuredAt', '>=', from),
+        ...(to ? [where('measuredAt', '<=', to)] : []),
+        orderBy('measuredAt', order)
+      ),
+    normalize: normalizeVitalReading,
+    onWriteBackFailed: (error, readingId) =>
+      clientError(error, `${reader}.migrateWriteback`, undefined, { params: { readingId } })
+  } satisfies ListSource<VitalReading>;
+}
+
+let latestFetch = 0;
+
+async function fetchIntoList(reader: string, seniorId: string, period: Period, params: object): Promise<void> {
+  const fetchNumber = ++latestFetch;
+  keepOnly(vitalReadings, (reading) => reading.seniorProfileId === seniorId && reading.type === period.type);
+  try {
+    const records = await fetchWholeList(readings(reader, seniorId, period));
+    if (fetchNumber === latestFetch) vitalReadings.set(records);
+  } catch (error) {
+    clientError(error, reader, undefined, { params: { seniorUid: seniorId, type: period.type, ...params } });
+    if (fetchNumber === latestFetch) emptyUnlessOffline(vitalReadings, error);
+  }
+}
+
+/** The readings of one kind, into `vitalReadings`. Of two calls the later one counts, whichever answer comes first. */
+export function fetchVitalReadingsByDateRange(seniorId: string, type: VitalType, from: Date, to: Date): Promise<void> {
+  const params = { startDate: from.toISOString(), endDate: to.toISOString() };
+  return fetchIntoList('fetchVitalReadingsByDateRange', seniorId, { type, from, to }, params);
+}
+
+export function fetchVitalReadings(seniorId: string, type: VitalType, days: number): Promise<void> {
+  return fetchIntoList('fetchVitalReadings', seniorId, { type, from: midnightDaysAgo(days) }, { days });
+}
+
+let latestOverview = 0;
+forgetAtSignOut(() => latestOverview++);
+
+/** The readings of all kinds, into the overview's lists. */
+export async function fetchAllVitalReadings(seniorId: string, days: number): Promise<void> {
+  const fetchNumber = ++latestOverview;
+  for (const list of overviewLists) keepOnly(list, (reading) => reading.seniorProfileId === seniorId);
+  try {
+    const from = midnightDaysAgo(days);
+    const lists = await Promise.all(
+      vitalTypes.map((type) => fetchWholeList(readings('fetchAllVitalReadings', seniorId, { type, from })))
+    );
+    if (fetchNumber !== latestOverview) return;
+    overviewVitalReadings.set(lists.flat());
+    const weekStart = midnightDaysAgo(7).getTime();
+    for (const [index, type] of vitalTypes.entries()) {
+      // Each list is also written to storage; all at once would hold up the page.
+      await delay(0);
+      if (fetchNumber !== latestOverview) return;
+      kindCaches[type].set(lists[index]!.filter(({ measuredAt }) => toMillis(measuredAt) >= weekStart));
+    }
+  } catch (error) {
+    clientError(error, 'fetchAllVitalReadings', undefined, { params: { seniorUid: seniorId, days } });
+    if (fetchNumber === latestOverview) emptyUnlessOffline(overviewVitalReadings, error);
+  }
+}
+
+/** A senior's readings of the local day of the date, live, oldest first. */
+export function subscribeDayVitals(
+  seniorProfileId: string,
+  date: Date,
+  onChange: (readings: VitalReading[]) => void
+): () => void {
+  const { start, end } = localDay(date);
+  const source = readings('subscribeDayVitals', seniorProfileId, { from: start, to: end, order: 'asc' });
+  return listenToList(source, onChange, (error) => {
+    clientError(error, 'subscribeDayVitals', undefined, { params: { seniorProfileId, date: date.toISOString() } });
+    onChange([]);
+  });
+}
+
+/** The last seven days of what a TV shows, live, one list a kind, newest first. */
+export function subscribeTvVitals(
+  seniorProfileId: string,
+  onChange: (type: VitalType, readings: VitalReading[]) => void
+): () => void {
+  const from = midnightDaysAgo(7);
+  const stops = tvVitalTypes.map((type) =>
+    listenToList(
+      readings('subscribeTvVitals', seniorProfileId, { type, from }),
+      (list) => onChange(type, list),
+      (error) => {
+        clientError(error, 'subscribeTvVitals', undefined, { params: { seniorProfileId, type } });
+        onChange(type, []);
+      }
+    )
+  );
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export type NewVitalReading = Omit<VitalReading, 'id' | 'createdAt' | 'updatedAt'>;
+
+/** Stores a reading; the lists show it at once. */
+export async function addVitalReading(reading: NewVitalReading): Promise<string> {
+  const isSameSession = rememberSession();
+  let id: string;
+  try {
+    id = await addRecord('vitalReadings', reading);
+  } catch (error) {
+    clientError(error, 'addVitalReading', undefined, { params: { type: reading.type } });
+    throw error;
+  }
+  if (!id || !isSameSession()) return id;
+  void logAnalyticsEvent('add_vitals', { type: reading.type });
+  for (const member of new Set([reading.seniorProfileId, get(profile)?.id])) void completeMilestone('AV', member);
+  const now = new Date();
+  const added: VitalReading = { ...reading, id, createdAt: now, updatedAt: now };
+  for (const list of [vitalReadings, overviewVitalReadings, kindCaches[reading.type]]) {
+    list.update((records) => [added, ...records]);
+  }
+  return id;
+}
+
+export async function updateVitalReading(readingId: string, changes: Partial<NewVitalReading>): Promise<void> {
+  try {
+    await updateRecord('vitalReadings', readingId, changes);
+  } catch (error) {
+    clientError(error, 'updateVitalReading', undefined, { params: { readingId } });
+    throw error;
+  }
+  for (const list of allLists) {
+    list.update((records) => records.map((one) => (one.id === readingId ? { ...one, ...changes } : one)));
+  }
+}
+
+function removeFromLists(ids: string[]): void {
+  const removed = new Set(ids);
+  for (const list of allLists) keepOnly(list, ({ id }) => !removed.has(id));
+}
+
+export async function deleteVitalReading(readingId: string): Promise<void> {
+  try {
+    await softDelete('vitalReadings', [readingId]);
+  } catch (error) {
+    clientError(error, 'deleteVitalReading', undefined, { params: { readingId } });
+    throw error;
+  }
+  removeFromLists([readingId]);
+}
+
+/** Deletes all of a senior's readings of a kind, however old; gives their number. */
+export async function deleteAllVitalReadingsByType(seniorId: string, type: VitalType): Promise<number> {
+  try {
+    const records = await fetchWholeList<VitalReading>({
+      query: ({ db, collection, query, where }) =>
+        query(
+          collection(db, 'vitalReadings'),
+          where('seniorProfileId', '==', seniorId),
+          where('isDeleted', '==', false),
+          where('type', '==', type)
+        )
+    });
+    const ids = records.map(({ id }) => id);
+    await softDelete('vitalReadings', ids);
+    removeFromLists(ids);
+    return ids.length;
+  } catch (error) {
+    clientError(error, 'deleteAllVitalReadingsByType', undefined, { params: { seniorUid: seniorId, type } });
+    throw error;
+  }
+}
