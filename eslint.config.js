@@ -4,15 +4,28 @@ import prettier from 'eslint-config-prettier/flat';
 import svelte from 'eslint-plugin-svelte';
 import { defineConfig, includeIgnoreFile } from 'eslint/config';
 import ts from 'typescript-eslint';
+import { oldBrowsers } from './tools/oldBrowsers.ts';
 
-/** Imports point one way. Each folder, and what lies above it or belongs to others. */
+const belowComponents = '@capacitor/|#components/';
+
+/**
+ * Imports point one way. Each folder, and what lies above it or belongs to others.
+ * @type {Record<string, string>}
+ */
 const limits = {
   'src/**': 'firebase/|@capacitor/',
   'src/lib/multi/**': 'firebase/|@capacitor/|#(lib/app-template|ui|stores|routines|navigation|components)/',
   'src/lib/app-template/{plugins,stores,utils}/**': 'firebase/|#(ui|stores|routines|navigation|components)/',
   'src/lib/{ui,app-template/components}/**': 'firebase/|@capacitor/|#(stores|routines|navigation|components)/',
-  'src/routes/_root_/stores/**': '@capacitor/|#components/'
+  'src/routes/_root_/stores/**': belowComponents
 };
+
+/** The rooms of the stores, top first. Each imports from those after it only. */
+const rooms = ['account', 'alerts', 'links', 'devices', 'routines', 'vitals', 'activity', 'services', 'records'];
+rooms.forEach((room, level) => {
+  const above = ['index', ...rooms.slice(0, level)].join('|');
+  limits[`src/routes/_root_/stores/${room}/**`] = `${belowComponents}|(#stores/|(\\.\\./)+)(${above})(/|\\.ts$)`;
+});
 
 export default defineConfig(
   includeIgnoreFile(fileURLToPath(new URL('.gitignore', import.meta.url))),
@@ -37,6 +50,12 @@ export default defineConfig(
     ignores: ['src/dev/**', 'src/service-worker/**', 'src/lib/multi/utils/native.ts'],
     rules: { 'no-restricted-imports': ['error', { patterns: [{ regex: `^(${names})` }] }] }
   })),
+  {
+    files: ['src/**'],
+    ignores: ['**/*.spec.ts'],
+    plugins: { house: { rules: { 'old-browsers': oldBrowsers } } },
+    rules: { 'house/old-browsers': ['error', { chrome: 111, safari: 16.4 }] }
+  },
   {
     files: ['src/routes/**'],
     ignores: ['src/routes/dev/**'],

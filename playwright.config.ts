@@ -12,9 +12,6 @@ export default defineConfig({
   timeout: 60_000,
   expect: { timeout: 15_000 },
   workers: Number(process.env.WORKERS) || '75%',
-  forbidOnly: !!process.env.CI,
-  // Where nobody watches, a moment of bad luck must not stop everybody; the list still names it as flaky.
-  retries: process.env.CI ? 2 : 0,
   globalSetup: './tests/build.ts',
   reporter: 'list',
   outputDir: `test-results/${process.env.TEST_RUN}`,

@@ -1,23 +1,13 @@
 import type { Accounts } from './auth/accounts.ts';
+import type { User } from './auth/user.ts';
 import type { Clock } from './clock.ts';
-import type { Documents } from './firestore/index.ts';
+import type { Documents } from './firestore/documents.ts';
 import type { Functions } from './functions.ts';
 import type { Journal } from './journal.ts';
 import type { Faults } from './local/faults.ts';
 import type { Outbox } from './local/outbox.ts';
 import type { Reports } from './local/reports.ts';
 import type { Push } from './push.ts';
-
-export type { Clock } from './clock.ts';
-export type { Outbox } from './local/outbox.ts';
-
-/** Who sends a request. */
-export type User = {
-  uid: string;
-  /** 'password', 'phone', 'google.com', 'custom' or, for a TV, 'anonymous'. */
-  provider: string;
-  claims: Record<string, unknown>;
-};
 
 /** What the parts of the backend share. */
 export type Context = {

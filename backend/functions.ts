@@ -1,5 +1,5 @@
 // Callable functions: the app calls them by name through its Firebase SDK, in any region.
-import type { User } from './context.ts';
+import type { User } from './auth/user.ts';
 import { bearerToken, type Handler, readJson, sendJson } from './http.ts';
 
 type Status = keyof typeof httpStatus;

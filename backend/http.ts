@@ -58,3 +58,6 @@ export function sendJson(response: ServerResponse, status: number, body: unknown
 export function bearerToken(request: IncomingMessage): string | undefined {
   return /^Bearer (.+)$/i.exec(request.headers.authorization ?? '')?.[1];
 }
+
+/** By method and path. Each gets the fields of the query or the body, and answers the `data` of the reply. */
+export type Endpoints = Record<string, (fields: Record<string, unknown>) => unknown>;

@@ -1,4 +1,4 @@
-// A backend of its own for each worker, in its own process, and what tests do with it from outside.
+// A backend of its own for each test, in its own process, and what tests do with it from outside.
 import { spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import type { Fault } from '../backend/local/faults.ts';
@@ -17,10 +17,13 @@ export type Fields = Record<string, unknown>;
 
 export type Backend = Awaited<ReturnType<typeof startBackend>>;
 
+/** Spares each start but the first the reading of the backend's TypeScript. */
+const compileCache = 'node_modules/.cache/backend';
+
 /** With a `site`, a folder made by `buildApp`, it serves that build. */
 export async function startBackend(site = process.env.BUILD_FOLDER) {
   const child = spawn(process.execPath, ['--import', './tools/endWithParent.ts', 'backend/main.ts'], {
-    env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory', BUILD_FOLDER: site },
+    env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory', BUILD_FOLDER: site, NODE_COMPILE_CACHE: compileCache },
     stdio: ['ignore', 'pipe', 'inherit']
   });
   const url = await new Promise<string>((resolve, reject) => {

@@ -1,11 +1,11 @@
 // What every browser test starts from: `import { expect, test } from './fixtures.ts';`
 //
-// Each worker has a backend of its own, each person a browser context of their own on a host name of their own: a
+// Each test has a backend of its own, each person a browser context of their own on a host name of their own: a
 // browser opens only six connections to one host, and the live database holds two of them for every page.
 import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
 import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
-import { type Backend as WorkerBackend, type Fields, startBackend } from './backend.ts';
+import { type Backend as OwnBackend, type Fields, startBackend } from './backend.ts';
 import { type Account, createAccount, keepSignedIn, type Role } from './people.ts';
 
 export { linkPeople } from './people.ts';
@@ -30,7 +30,7 @@ declare global {
   }
 }
 
-type Backend = WorkerBackend & {
+type Backend = OwnBackend & {
   /**
    * Moves the time of the backend and of every open page, and runs what became due. Wait first until the pages show
    * their records: a connection that is still being made takes the leap for a dead network.
@@ -84,34 +84,34 @@ async function openContext(browser: Browser, url: string, device?: DeviceKind): 
   return context;
 }
 
-export const test = base.extend<Fixtures & { workerBackend: WorkerBackend }, { running: { backend: WorkerBackend } }>({
-  running: [
+export const test = base.extend<Fixtures & { ownBackend: OwnBackend }, { spare: { next: Promise<OwnBackend> } }>({
+  // The next test's backend starts while this one runs, so that no test waits for it.
+  spare: [
     // Playwright reads from the pattern which fixtures this one needs: none.
     // eslint-disable-next-line no-empty-pattern
     async ({}, use) => {
-      const running = { backend: await startBackend() };
-      await use(running);
-      await running.backend.stop();
+      const spare = { next: startBackend() };
+      await use(spare);
+      await (await spare.next).stop();
     },
     { scope: 'worker' }
   ],
 
-  workerBackend: async ({ running }, use) => {
-    await use(running.backend);
-    // A clock never goes back, and the next test begins today.
-    const { now } = await running.backend.request<{ now: string }>('GET', '/__local/clock');
-    if (Date.parse(now) - Date.now() < 1000) return;
-    await running.backend.stop();
-    running.backend = await startBackend();
+  ownBackend: async ({ spare }, use) => {
+    const starting = spare.next;
+    spare.next = startBackend();
+    const backend = await starting;
+    await use(backend);
+    await backend.stop();
   },
 
-  contexts: async ({ browser, workerBackend }, use) => {
+  contexts: async ({ browser, ownBackend }, use) => {
     const errors: string[] = [];
     const contexts: Contexts = {
       all: new Set(),
       allowed: [...harmless],
       async open(device) {
-        const context = await openContext(browser, workerBackend.url, device);
+        const context = await openContext(browser, ownBackend.url, device);
         watch(context, errors);
         contexts.all.add(context);
         return context;
@@ -122,24 +122,23 @@ export const test = base.extend<Fixtures & { workerBackend: WorkerBackend }, { r
     expect(errors.filter((error) => !contexts.allowed.some((pattern) => pattern.test(error)))).toEqual([]);
   },
 
-  backend: async ({ workerBackend, contexts }, use) => {
+  backend: async ({ ownBackend, contexts }, use) => {
     await use({
-      ...workerBackend,
+      ...ownBackend,
       async advanceClock(minutes) {
-        await workerBackend.request('POST', '/__local/clock', { advanceMinutes: minutes });
+        await ownBackend.request('POST', '/__local/clock', { advanceMinutes: minutes });
         for (const context of contexts.all) await context.clock.fastForward(minutes * 60_000);
       }
     });
-    await workerBackend.faults([]);
   },
 
   context: async ({ contexts }, use) => use(await contexts.open()),
   allowErrors: async ({ contexts }, use) => use((...patterns) => void contexts.allowed.push(...patterns)),
   device: async ({ contexts }, use) => use(async (kind) => (await contexts.open(kind)).newPage()),
 
-  newPerson: async ({ contexts, workerBackend }, use) =>
+  newPerson: async ({ contexts, ownBackend }, use) =>
     use(async ({ role, device, profile } = {}) => {
-      const account = await createAccount(workerBackend, role, profile);
+      const account = await createAccount(ownBackend, role, profile);
       const context = await contexts.open(device);
       const page = await context.newPage();
       await keepSignedIn(page, account);

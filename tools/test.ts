@@ -2,6 +2,7 @@
 // side; the browser tests follow with the machine to themselves, as they measure what a person would see.
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
+import type { JSONReport, JSONReportSuite } from '@playwright/test/reporter';
 import { browserPath } from './browser.ts';
 import './endWithParent.ts';
 
@@ -38,6 +39,15 @@ function count(isGood: boolean, file: string, read: (report: never) => Count): C
   return isGood ? found : { ...found, failed: Math.max(found.failed, 1) };
 }
 
+function findRetried(suites: JSONReportSuite[] = []): string[] {
+  return suites.flatMap((suite) => [
+    ...suite.specs
+      .filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
+      .map(({ file, line, title }) => `${file}:${line} ${title}`),
+    ...findRetried(suite.suites)
+  ]);
+}
+
 function end() {
   for (const child of running) child.kill();
   process.exit(130);
@@ -56,25 +66,26 @@ const browserReport = `${results}/browser.json`;
 const isSynced = await run('routes', 'svelte-kit sync');
 const [isBuilt, areUnitsGood, ...checks] = await Promise.all([
   run('build', 'node tests/build.ts'),
-  run('unit tests', `vitest run --reporter=dot --reporter=json --outputFile.json=${unitReport}`),
+  run('unit tests', `vitest run --allowOnly=false --reporter=dot --reporter=json --outputFile.json=${unitReport}`),
   run('formatting', 'prettier --check .'),
   run('linter', 'eslint .'),
   run('types', 'svelte-check'),
   run('types of the service worker', 'tsc --noEmit -p src/service-worker'),
   run('dead code', 'knip')
 ]);
+// A moment of bad luck must not stop everybody, but a test that needs its one retry is named below, to be mended.
+const playwright = 'playwright test --forbid-only --retries=1 --reporter=dot,json';
 const areBrowsersGood =
-  isBuilt &&
-  (await run('browser tests', 'playwright test --reporter=dot,json', { PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport }));
+  isBuilt && (await run('browser tests', playwright, { PLAYWRIGHT_JSON_OUTPUT_FILE: browserReport }));
 
 const unit = count(areUnitsGood, unitReport, (report: { numPassedTests: number; numFailedTests: number }) => ({
   passed: report.numPassedTests,
   failed: report.numFailedTests
 }));
-const browser = count(areBrowsersGood, browserReport, ({ stats }: { stats: Record<string, number> }) => ({
-  passed: stats.expected! + stats.flaky!,
-  failed: stats.unexpected!
-}));
+const browser = count(areBrowsersGood, browserReport, ({ stats, suites }: JSONReport) => {
+  for (const name of findRetried(suites)) console.log(`! Passed only at its second try: ${name}`);
+  return { passed: stats.expected + stats.flaky, failed: stats.unexpected };
+});
 const isClean = isSynced && checks.every(Boolean);
 if (!isClean) console.log('Some checks failed: see above.');
 console.log(`${unit.passed + browser.passed} passed, ${unit.failed + browser.failed} failed`);

@@ -1,14 +1,11 @@
 // The maker's HTTP API, as the app calls it.
 import type { Context } from '../context.ts';
 import { serverTime } from '../firestore/documents.ts';
-import { type Handler, HttpError, readJson, sendJson } from '../http.ts';
+import { type Endpoints, type Handler, HttpError, readJson, sendJson } from '../http.ts';
 import { createFiles } from './files.ts';
 import { passwordResetEndpoints } from './passwordReset.ts';
 import { downloadSocialPhoto } from './socialPhoto.ts';
 import { textEndpoints } from './texts.ts';
-
-/** By method and path. Each gets the fields of the query or the body, and answers the `data` of the reply. */
-export type Endpoints = Record<string, (fields: Record<string, unknown>) => unknown>;
 
 /** Error reports and statistics: kept for people and tests to read. */
 const reportPaths = ['/api/multi/send-action', '/api/multi/activation-static'];

@@ -2,8 +2,7 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { normalizeEmail } from '../auth/accounts.ts';
 import type { Context } from '../context.ts';
-import { HttpError } from '../http.ts';
-import type { Endpoints } from './index.ts';
+import { type Endpoints, HttpError } from '../http.ts';
 
 const minute = 60_000;
 const pinLifetime = 10 * minute;

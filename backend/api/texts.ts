@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { builtInLists } from '../../src/lib/multi/texts/builtInLists.ts';
 import { builtInStrings } from '../../src/lib/multi/texts/builtInStrings.ts';
-import type { Endpoints } from './index.ts';
+import type { Endpoints } from '../http.ts';
 
 type TextRecord = { timestampId: string; lag: string; body: string };
 

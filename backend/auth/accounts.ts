@@ -1,6 +1,6 @@
 // The people who can sign in, and the tokens that prove it.
 import { randomInt } from 'node:crypto';
-import type { User } from '../context.ts';
+import type { User } from './user.ts';
 import type { Journal } from '../journal.ts';
 import { hashPassword, type PasswordHash } from './passwords.ts';
 import { createTokens, nowInSeconds, type Payload } from './tokens.ts';

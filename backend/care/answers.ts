@@ -1,6 +1,7 @@
 // Alarms of a TV, which answers without a signed-in person, and test alarms.
 import type { UserAction } from '#stores/records/types.ts';
-import type { Context, User } from '../context.ts';
+import type { Context } from '../context.ts';
+import type { User } from '../auth/user.ts';
 import type { Fields } from '../firestore/documents.ts';
 import { FunctionError } from '../functions.ts';
 import { HttpError } from '../http.ts';

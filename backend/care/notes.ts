@@ -1,5 +1,6 @@
 // Short notes that ring on the other side's devices: from a caregiver to a senior, or the other way round.
-import type { Context, User } from '../context.ts';
+import type { Context } from '../context.ts';
+import type { User } from '../auth/user.ts';
 import { Person as Member } from '../firestore/rules.ts';
 import { FunctionError } from '../functions.ts';
 import { noteEvent } from './activity.ts';

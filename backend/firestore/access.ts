@@ -1,5 +1,6 @@
 // Puts the rules between the clients and the store, and remembers who found whom by a link code.
-import type { Context, User } from '../context.ts';
+import type { Context } from '../context.ts';
+import type { User } from '../auth/user.ts';
 import { DatabaseError } from './errors.ts';
 import { type Query, runQuery } from './query.ts';
 import { isCodeQuery, mayFind, mayRead, mayWrite, Person } from './rules.ts';

@@ -9,8 +9,6 @@ import { answer } from './rest.ts';
 import { createWebChannel, type Send, type Stream } from './webchannel.ts';
 import { openWriteStream } from './write.ts';
 
-export type { Documents } from './documents.ts';
-
 const streamPath = /^\/google\.firestore\.v1\.Firestore\/(Listen|Write)\/channel$/;
 const requestPath = /^\/v1\/((projects\/[^/]+\/databases\/[^/]+)\/documents(?:\/[^:]+)?):(\w+)$/;
 

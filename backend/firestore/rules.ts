@@ -1,5 +1,5 @@
 // Who may read and write which records. The table at the end is the whole of it; what stands above are its words.
-import type { User } from '../context.ts';
+import type { User } from '../auth/user.ts';
 import type { Query } from './query.ts';
 import type { Change, Store } from './store.ts';
 import { compareValues, type Fields, isMap } from './values.ts';

@@ -2,7 +2,7 @@
 // away when the connection ends. People write below their own id; nobody reads.
 import { randomUUID } from 'node:crypto';
 import type { Clock } from '../clock.ts';
-import type { User } from '../context.ts';
+import type { User } from '../auth/user.ts';
 import type { SocketHandler } from '../server.ts';
 import { createSockets } from '../sockets.ts';
 import { resolveServerValues, segmentsOf, type Tree, withValue } from './tree.ts';

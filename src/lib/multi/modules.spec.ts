@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 
 const modules = import.meta.glob(['./**/*.{ts,svelte}', '!./**/*.spec.ts']);
 
-// They import each other in circles, which works as long as none uses another one while it loads.
 test.for(Object.keys(modules))('%s loads before all others', { timeout: 30_000 }, async (path) => {
   vi.resetModules();
   await expect(modules[path]!()).resolves.toBeDefined();

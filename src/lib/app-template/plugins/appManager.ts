@@ -1,16 +1,7 @@
 import { registerPlugin } from '@capacitor/core';
-import type { PluginWithEvents } from './listenToPlugin.ts';
+import type { AppManagerPlugin } from './appManagerPlugin.ts';
 
-/** The app's own plugin for installing app packages, and the permissions that go with it. */
-export interface AppManagerPlugin extends PluginWithEvents<{ log: unknown }> {
-  checkManageUnknownAppSourcesPermission(): Promise<{ isGranted: boolean }>;
-  openManageUnknownAppSourcesSettings(): Promise<void>;
-  checkManageAllFilesAccessPermission(): Promise<{ isGranted: boolean }>;
-  /** Rejects when the device has no such page. */
-  openManageAllFilesAccessPermission(): Promise<void>;
-  /** When not installed, `message` is the installer's own text. */
-  installAppFile(options: { uri: string; backupAppFile: boolean }): Promise<{ isInstalled: boolean; message?: string }>;
-}
+export type * from './appManagerPlugin.ts';
 
 export const AppManager = registerPlugin<AppManagerPlugin>('AppManager', {
   web: () => import('./appManagerWeb.ts').then(({ AppManagerWeb }) => AppManagerWeb)

@@ -1,4 +1,4 @@
-import type { AppManagerPlugin } from './appManager.ts';
+import type { AppManagerPlugin } from './appManagerPlugin.ts';
 import { deafListener, failing } from './browserSide.ts';
 
 export const AppManagerWeb: AppManagerPlugin = {

@@ -1,5 +1,5 @@
 import { deafListener, failing, silent, unimplemented, warning } from './browserSide.ts';
-import type { EssentialsPlugin } from './essentials.ts';
+import type { EssentialsPlugin } from './essentialsPlugin.ts';
 
 function clipboard(method: 'readText' | 'writeText'): Clipboard {
   // Old browsers, and every browser on a page without https, have none.

@@ -1,5 +1,5 @@
 import { deafListener, silent, warning } from './browserSide.ts';
-import type { ToviraAlertsPlugin } from './toviraAlerts.ts';
+import type { ToviraAlertsPlugin } from './toviraAlertsPlugin.ts';
 
 export const ToviraAlertsWeb: ToviraAlertsPlugin = {
   ...warning('scheduleAlarm', 'cancelAlarm', 'dismissAlarmNotification', 'dismissNoteOverlay'),

@@ -17,7 +17,8 @@ export function getListItems(key: string): ListRecord[] {
   const records = synchronised.length ? synchronised : builtInLists;
   if (records !== indexed) {
     indexed = records;
-    lists = Map.groupBy(records, (record) => record.key);
+    lists = new Map();
+    for (const record of records) lists.set(record.key, [...(lists.get(record.key) ?? []), record]);
   }
   return lists.get(key) ?? [];
 }

@@ -1,8 +1,6 @@
 import { capitalizeFirst } from '../utils/text.ts';
+import type { TextsByArea } from './records.ts';
 import { sharedTexts } from './sharedTexts.ts';
-
-/** English texts by the area of their string key and their own name in it. */
-export type TextsByArea = Record<string, Record<string, string>>;
 
 /**
  * The English texts that the app brings along, for as long as the language service has sent none. What the first page

@@ -1,4 +1,4 @@
-import type { TextsByArea } from './builtInTexts.ts';
+import type { TextsByArea } from './records.ts';
 
 /** What the native plugins say when they fail: their messages are these keys. */
 export const pluginErrorsTexts: TextsByArea = {

@@ -29,3 +29,6 @@ export interface ListRecord {
   /** A value whose meaning depends on the list. */
   tag: string;
 }
+
+/** English texts by the area of their string key and their own name in it. */
+export type TextsByArea = Record<string, Record<string, string>>;

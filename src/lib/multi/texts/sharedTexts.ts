@@ -1,4 +1,4 @@
-import type { TextsByArea } from './builtInTexts.ts';
+import type { TextsByArea } from './records.ts';
 
 /** Texts of the dialogs, buttons and messages that every screen shares. */
 export const sharedTexts: TextsByArea = {

@@ -12,9 +12,12 @@ import type { Media, Profile } from '../records/types.ts';
 const clientError = errorReporter('_root_/stores/profile');
 
 const isFrom = (address: string | null | undefined, ...hosts: string[]) => {
-  if (!address || !URL.canParse(address)) return false;
-  const { hostname } = new URL(address);
-  return hosts.some((host) => hostname === host || hostname.endsWith(`.${host}`));
+  try {
+    const { hostname } = new URL(address ?? '');
+    return hosts.some((host) => hostname === host || hostname.endsWith(`.${host}`));
+  } catch {
+    return false; // No address.
+  }
 };
 const isGooglePhoto = (address: string | null | undefined) => isFrom(address, 'googleusercontent.com');
 const isFacebookPhoto = (address: string | null | undefined) => isFrom(address, 'graph.facebook.com', 'fbsbx.com');

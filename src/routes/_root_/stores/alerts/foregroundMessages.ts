@@ -5,7 +5,7 @@ import { enqueueAlert, isLinkedProfile } from './alertQueue.ts';
 import { profile } from '../records/declarations.ts';
 import { identifyDeviceData } from '../devices/identifyDevice.ts';
 import { playNotificationSound } from './notificationSound.ts';
-import type { PushMessage } from './pushClient.ts';
+import type { PushMessage } from './pushTypes.ts';
 import { activateAlertListener } from './webAlerts.ts';
 
 function showNote(sender: string, text: string): void {

@@ -1,22 +1,12 @@
 import * as env from '$app/env/public';
 import { dev } from '$app/env';
 import { loadMessaging } from '../services/backend.ts';
+import type { PushClient } from './pushTypes.ts';
 
 /*
  * How pushes reach an open page: from Firebase Cloud Messaging, or, with the local backend, through a socket that needs
  * neither the internet nor a permission.
  */
-
-export interface PushMessage {
-  data?: Record<string, string>;
-  notification?: { title?: string; body?: string };
-}
-
-export interface PushClient {
-  /** The address of this browser for pushes; null while its user doesn't allow notifications. */
-  getToken(): Promise<string | null>;
-  onMessage(handleMessage: (message: PushMessage) => void): () => void;
-}
 
 let worker: ServiceWorkerRegistration | undefined;
 

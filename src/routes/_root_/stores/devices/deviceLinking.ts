@@ -1,5 +1,4 @@
 import { get } from 'svelte/store';
-import { deviceId } from '#lib/app-template/stores/model.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';

@@ -1,6 +1,5 @@
 import { get } from 'svelte/store';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
-import { deviceId } from '#lib/app-template/stores/model.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { loadFirestore } from '../services/backend.ts';
 import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';

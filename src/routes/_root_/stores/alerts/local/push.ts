@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
-import type { PushClient } from '../pushClient.ts';
+import type { PushClient } from '../pushTypes.ts';
 
 const pushToken = persistedSyncStore('local.push.token', '');
 const reconnectAfter = 2000;

@@ -1,0 +1,10 @@
+export interface PushMessage {
+  data?: Record<string, string>;
+  notification?: { title?: string; body?: string };
+}
+
+export interface PushClient {
+  /** The address of this browser for pushes; null while its user doesn't allow notifications. */
+  getToken(): Promise<string | null>;
+  onMessage(handleMessage: (message: PushMessage) => void): () => void;
+}
