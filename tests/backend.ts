@@ -23,7 +23,14 @@ const compileCache = 'node_modules/.cache/backend';
 /** With a `site`, a folder made by `buildApp`, it serves that build. */
 export async function startBackend(site = process.env.BUILD_FOLDER) {
   const child = spawn(process.execPath, ['--import', './tools/endWithParent.ts', 'backend/main.ts'], {
-    env: { ...process.env, PORT: '0', LOCAL_DATA: 'memory', BUILD_FOLDER: site, NODE_COMPILE_CACHE: compileCache },
+    env: {
+      ...process.env,
+      PORT: '0',
+      LOCAL_DATA: 'memory',
+      DEMO_PEOPLE: 'no',
+      BUILD_FOLDER: site,
+      NODE_COMPILE_CACHE: compileCache
+    },
     stdio: ['ignore', 'pipe', 'inherit']
   });
   const url = await new Promise<string>((resolve, reject) => {

@@ -4,10 +4,12 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from '@playwright/test';
 
+/** The shell first: a whole browser also draws its own bars for every person of every test. */
+const names = ['chromium-headless-shell', 'chromium', 'google-chrome', 'chromium-browser'];
+
 function find(): string | undefined {
-  const onPath = (process.env.PATH ?? '')
-    .split(delimiter)
-    .flatMap((dir) => ['chromium', 'google-chrome', 'chromium-browser'].map((name) => join(dir, name)));
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  const onPath = names.flatMap((name) => folders.map((folder) => join(folder, name)));
   return [process.env.BROWSER_PATH ?? '', ...onPath, chromium.executablePath()].find(existsSync);
 }
 
@@ -16,7 +18,7 @@ export function browserPath(): string {
   if (found) return found;
   const debianRoot = process.getuid?.() === 0 && existsSync('/etc/debian_version');
   const install = debianRoot
-    ? 'apt-get update -qq && apt-get install -qqy --no-install-recommends chromium'
+    ? 'apt-get update -qq && apt-get install -qqy --no-install-recommends chromium-headless-shell'
     : 'npx playwright install chromium';
   console.log(`No browser found. Running: ${install}`);
   execSync(install, { stdio: 'inherit' });
