@@ -1,9 +1,12 @@
 // Alarms in the production build: Firebase's own push client and the real service worker. What only the internet has is
 // played by the test: the vendor's servers answer from the local backend, and the browser's push service is a stand-in.
+import { wholeBrowserPath } from '../tools/browser.ts';
 import { expect, test, type Page } from '@playwright/test';
 import { buildApp } from '../tools/build.ts';
 import { startBackend, type Backend, type Fields } from './backend.ts';
 import { createAccount, keepSignedIn, type Account } from './people.ts';
+
+test.use({ launchOptions: { executablePath: wholeBrowserPath() } });
 
 let backend: Backend;
 
