@@ -174,6 +174,7 @@ test('an alarm over an open dialog is answered by keyboard; a snooze lets the ot
     await page.keyboard.press('Tab');
     await expect(alarmOn(page).getByRole('button', { name })).toBeFocused();
   }
+  await page.locator(':focus').click({ trial: true }); // Waits until it takes answers.
   await page.keyboard.press('Enter');
   await expect(alarmOn(page)).toHaveAccessibleName('Metformin');
   expect(await backend.documents.get(`routineSchedules/${first}`)).toMatchObject({ status: 'snoozed', snoozeCount: 1 });

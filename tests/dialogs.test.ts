@@ -40,6 +40,7 @@ test('deleting asks first, a double tap deletes once, and the focus returns to t
   await expect(ask.getByRole('button', { name: 'No, Keep' })).toBeFocused();
   await expect(ask).toContainText('Drink a <i>big</i> glass of water');
   expect((await new AxeBuilder({ page }).include('[role="alertdialog"]').analyze()).violations).toEqual([]);
+  await button(page, 'No, Keep').click({ trial: true }); // Waits until it takes answers.
   await page.keyboard.press('Enter');
   await expect(ask).toBeHidden();
   await expect(counts).toHaveText('0 deleted, 1 kept');
@@ -52,6 +53,19 @@ test('deleting asks first, a double tap deletes once, and the focus returns to t
   await expect(ask).toBeVisible();
   await expect(ask).toBeHidden();
   await expect(counts).toHaveText('1 deleted, 1 kept');
+});
+
+test('keys answer no question in its first moment', async ({ page }) => {
+  await button(page, 'Delete a routine').focus();
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 10_000));
+  await page.keyboard.press('Enter');
+  await page.clock.runFor(200);
+  await expect(button(page, 'No, Keep')).toBeFocused();
+  for (const key of ['Enter', 'Space', 'Shift+Tab', 'Enter', 'Space']) await page.keyboard.press(key);
+  await expect(button(page, 'Yes, Delete')).toBeFocused();
+  await page.clock.resume();
+  await button(page, 'No, Keep').click();
+  await expect(page.getByLabel('Counts')).toHaveText('0 deleted, 1 kept');
 });
 
 test('a second question takes over, and the focus returns to where the first was asked', async ({ page }) => {
@@ -81,6 +95,7 @@ test('a reported failure is shown as characters, not as markup', async ({ page, 
   const failure = question(page, 'Something went wrong!');
   await expect(failure).toContainText('The server said <b onclick="alert()">no</b> & more');
   await expect(button(page, 'OK')).toBeFocused();
+  await button(page, 'OK').click({ trial: true });
   await page.keyboard.press('Enter');
   await expect(failure).toBeHidden();
 });

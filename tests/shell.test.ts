@@ -190,6 +190,11 @@ test('a caregiver asks for full access, and only the senior is asked, once', asy
   const question = senior.page.getByRole('alertdialog');
   await senior.page.clock.runFor(2000);
   await expect(question).toContainText('is requesting permission to manage your profile remotely.');
+  // It may open while the senior is typing somewhere.
+  await expect(question).toHaveAccessibleName('Caregiver Request');
+  await question.getByRole('button', { name: 'Close' }).click({ trial: true });
+  await senior.page.keyboard.type('big glass\n');
+  await expect(question.getByRole('heading')).toBeFocused();
   await question.getByRole('button', { name: 'Continue' }).click();
   await expect(senior.page.getByText(/^Full access granted to/)).toBeVisible();
   await senior.page.clock.runFor(8000);

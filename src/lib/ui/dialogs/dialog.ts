@@ -33,7 +33,7 @@ export interface DialogProps {
   shade?: 'light' | 'deep';
   hasCloseButton?: boolean;
   closeLabel?: string;
-  /** The `data-focus-id` of the element that has the focus first; else it is the first that can have it. */
+  /** The `data-focus-id` of the element that has the focus first; else the first that can, or an `alertdialog`'s heading. */
   focusId?: string;
   /** Escape and a press beside it don't close it. */
   isPersistent?: boolean;

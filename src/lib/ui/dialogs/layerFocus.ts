@@ -1,7 +1,21 @@
-/** The focus of dialogs: where it returns when one closes, and who may have it while an alarm rings. */
+/** The focus of dialogs: where it starts, where it returns when one closes, and who may have it while an alarm rings. */
+import { focusableSelector } from '#lib/multi/utils/focus.ts';
 
 const layerSelector = '[role="dialog"], [role="alertdialog"]';
 const origins = new WeakMap<Element, HTMLElement[]>();
+
+/** A question that interrupts never starts on a button by chance: the next key would answer it. */
+export function findFirstFocus(layer: HTMLElement, focusId?: string): HTMLElement | undefined {
+  const wished = focusId && layer.querySelector<HTMLElement>(`[data-focus-id="${CSS.escape(focusId)}"]`);
+  if (wished) return wished;
+  if (layer.getAttribute('role') !== 'alertdialog') {
+    return [...layer.querySelectorAll<HTMLElement>(focusableSelector)].find(({ tabIndex }) => tabIndex >= 0);
+  }
+  const heading = layer.querySelector<HTMLElement>('h1, h2, h3') ?? layer;
+  heading.tabIndex = -1;
+  heading.style.outline = 'none';
+  return heading;
+}
 
 /**
  * Notes where the focus is while a layer opens. What was pressed there may be gone when the layer closes, like the

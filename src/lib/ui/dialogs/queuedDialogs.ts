@@ -70,7 +70,6 @@ export const queuedDialogKinds: { [Type in QueuedDialog['type']]: QueuedDialogKi
     cancelColor: 'dynamicGray',
     cancelColorDark: 'dynamicGray',
     isCancelFirst: true,
-    firstFocus: 'continue',
     warning: 'later',
     showsFailure: (dialog) => !!dialog.showToast
   },
@@ -91,7 +90,6 @@ export const queuedDialogKinds: { [Type in QueuedDialog['type']]: QueuedDialogKi
     cancelColor: 'dynamicGray',
     cancelColorDark: 'dynamicGray',
     isCancelFirst: true,
-    firstFocus: 'continue',
     warning: 'alert',
     showsFailure: () => true
   },
