@@ -31,14 +31,33 @@ export async function readBody(request: IncomingMessage, limit = 10 * megabyte):
   return Buffer.concat(chunks);
 }
 
-/** Any JSON value; undefined for an empty body. */
-export async function readJsonValue(request: IncomingMessage, limit?: number): Promise<unknown> {
-  const text = (await readBody(request, limit)).toString();
+/** Deeper than any record that the database takes, and far from where walking through it would overflow the stack. */
+const deepest = 100;
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((inner) => isDeeperThan(levels - 1, inner));
+}
+
+/** All JSON from outside is read here. */
+export function parseJson(text: string): unknown {
+  let value: unknown;
   try {
-    return text ? JSON.parse(text) : undefined;
+    value = JSON.parse(text);
   } catch {
     throw new HttpError(400, 'The request holds no valid JSON.');
   }
+  if (isDeeperThan(deepest, value)) throw new HttpError(400, 'The request is nested too deeply.');
+  return value;
+}
+
+/** A value from outside that should be a text; anything else counts as an empty one. */
+export const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/** Any JSON value; undefined for an empty body. */
+export async function readJsonValue(request: IncomingMessage, limit?: number): Promise<unknown> {
+  const text = (await readBody(request, limit)).toString();
+  return text ? parseJson(text) : undefined;
 }
 
 /** The JSON object in the body; an empty body is an empty object. */

@@ -22,7 +22,7 @@ export function createBook({ documents }: Pick<Context, 'documents'>, people: Pe
           ['status', 'in', statuses]
         ]
       })
-      .filter(({ data }) => !data.isDeleted);
+      .filter(({ data }) => !data.isDeleted && data.scheduledTime instanceof Date);
 
   /** A note rings for a caregiver wherever she is signed in; everything else on the devices of a senior. */
   function devicesFor({ alertType, seniorProfileId, profileLinkId }: Occurrence): RingingDevice[] {
@@ -38,7 +38,7 @@ export function createBook({ documents }: Pick<Context, 'documents'>, people: Pe
     const routine = routineId ? documents.get<Partial<Routine>>(`routines/${routineId}`) : undefined;
     const settings = people.personOf(seniorProfileId)?.reminderPreferences?.generalSettings;
     const alerts = documents.query<DeviceAlert>('alertScheduleDevices', { where: [['scheduleId', '==', id]] });
-    const rhythm = rhythmOf(id, occurrence, routine, settings);
+    const rhythm = rhythmOf(id, occurrence, routine, settings ?? {});
     return { id, occurrence, routine, rhythm, alerts, devices: devicesFor(occurrence), now, newId };
   }
 

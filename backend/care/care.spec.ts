@@ -438,3 +438,39 @@ it('tells of a reading outside the limits, and knows its devices', async () => {
   expect(await pushes('identify-device')).toMatchObject([{ to: 'token-tablet', data: { deviceName: 'tablet' } }]);
   expect(await list('alertScheduleDevices', { deviceId: 'tablet' })).toMatchObject([{ status: 'cancelled' }]);
 });
+
+it('rings and tells in spite of broken records, and starts again with them', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const noText = { toString: 1 };
+  const routine = async (own: Fields) => aRoutine({ seniorProfileId: 'other', ...own });
+  const everyFewDays = (own: Fields) => routine({ frequencyType: 'every-x-days', ...own });
+  const broken: Record<string, Fields> = {
+    'routines/1': await everyFewDays({ intervalValue: 'Infinity' }),
+    'routines/2': await everyFewDays({ createdAt: 'x' }),
+    'routines/3': await everyFewDays({ createdAt: '0001-01-01T00:00:00.000Z', timezone: 'Europe/Amsterdam' }),
+    'routines/4': await routine({ frequencyType: 'one-time-only', specificDate: '2027-02-30' }),
+    'routines/5': await routine({ frequencyType: 'constructor' }),
+    'routines/6': await routine({ time: noText, seniorProfileId: 'rose' }),
+    'routines/7': await routine({}),
+    'routineSchedules/1': { routineId: 'pills', seniorProfileId: 'rose', status: 'executed', scheduledTime: 'x' },
+    'routineSchedules/2': { status: 'upcoming', care: { nextStepAt: 'x' } },
+    'routineSchedules/3': { routineId: '7', status: 'upcoming', scheduledTime: '9999-12-31T23:00:00.000Z', care: {} },
+    'vitalReadings/1': { seniorProfileId: 'rose', type: 'constructor', createdAt: await now() },
+    'devices/1': aDevice('1', { devicePriority: noText }),
+    'devices/2': { linkedSeniorProfileIds: 5 },
+    'profiles/abe': { fcmTokens: { laptop: null } },
+    'profileLinks/rose_abe': { ...newLink('rose', 'abe', await now()), seniorTitle: noText },
+    'profileLinks/rose_ada': { ...newLink('rose', 'ada', await now()), accessLevelCode: 'constructor' }
+  };
+  for (const [path, fields] of Object.entries(broken)) expect(await set(path, fields)).not.toHaveProperty('error');
+  await set('routines/pills', await aRoutine());
+  await backend.close();
+  await start();
+
+  await passUntil('08:00');
+  expect(await pushes('routine-alert')).toMatchObject([{ to: 'token-phone' }]);
+  await pass(3 * 60);
+  expect(await pushes('missed-dose-alert')).toMatchObject([{ to: 'token-laptop' }]);
+  expect(log.mock.calls.map(([line]) => line)).toContain('Passed over: routines/4.');
+  log.mockRestore();
+});

@@ -3,6 +3,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Context } from '../context.ts';
 import type { DocumentChange } from '../firestore/documents.ts';
+import { passOverBroken } from '../passOver.ts';
 import { createAnswers } from './answers.ts';
 import { createBook, pathOf } from './book.ts';
 import { createDeviceCare } from './devices.ts';
@@ -82,27 +83,22 @@ export function startCare(context: Context) {
       !before && after ? () => checkReading(id, after as Reading, now()) : undefined
   };
 
-  async function react(steps: (() => void)[]) {
+  async function react(path: string, step: () => void) {
     await faults.delayCare();
-    for (const step of steps) {
-      if (isClosed) return;
-      try {
-        step();
-      } catch (error) {
-        console.error(error); // One broken record must not keep the others from being cared for.
-      }
-    }
+    if (!isClosed) passOverBroken(path, step);
+  }
+
+  function notice(change: DocumentChange) {
+    const step = Object.hasOwn(reactions, change.collection) && reactions[change.collection]!(change);
+    if (step) void react(change.path, step);
+    if (change.collection !== 'routineSchedules') return;
+    const [old, next] = occurrencesIn(change).map((occurrence) => occurrence?.care?.nextStepAt);
+    if (next && !isDeepStrictEqual(next, old)) wakeUps.add(change.id, next);
   }
 
   let isClosed = false;
   documents.onCommit((changes) => {
-    const steps = changes.flatMap((change) => reactions[change.collection]?.(change) ?? []);
-    if (steps.length) void react(steps);
-    for (const change of changes) {
-      if (change.collection !== 'routineSchedules') continue;
-      const [old, next] = occurrencesIn(change).map((occurrence) => occurrence?.care?.nextStepAt);
-      if (next && next.getTime() !== old?.getTime()) wakeUps.add(change.id, next);
-    }
+    for (const change of changes) passOverBroken(change.path, () => notice(change));
   });
 
   functions.register('triggerNoteAlert', notes.triggerNoteAlert);

@@ -57,18 +57,25 @@ export function toZone(timezone: unknown): string {
 export function toMoment(date: CalendarDate, minutes: number, zone: string): Date {
   const days = Math.floor(minutes / day);
   const time = new Time(Math.floor((minutes - days * day) / 60), minutes % 60);
-  for (let local = toCalendarDateTime(date.add({ days }), time); ; local = local.add({ minutes: 1 })) {
+  const wanted = toCalendarDateTime(date.add({ days }), time);
+  // No clock has ever skipped more than a day.
+  for (let skipped = 0; skipped <= day; skipped++) {
+    const local = wanted.add({ minutes: skipped });
     const moment = toZoned(local, zone, 'earlier');
     if (toCalendarDateTime(moment).compare(local) === 0) return moment.toDate();
   }
+  throw new RangeError(`Clocks in ${zone} never show ${wanted}.`);
 }
 
 export const dayAt = (moment: Date, zone: string) => toCalendarDate(fromAbsolute(moment.getTime(), zone));
 
 type Days = (schedule: Schedule, from: CalendarDate, zone: string) => Iterable<CalendarDate>;
 
+/** The calendar ends there: adding days to its last one gives the same day for ever. */
+const lastYear = 9999;
+
 function* every(step: number, first: CalendarDate): Iterable<CalendarDate> {
-  for (let next = first; ; next = next.add({ days: step })) yield next;
+  for (let next = first; next.year < lastYear; next = next.add({ days: step })) yield next;
 }
 
 const everyDay: Days = (_, from) => every(1, from);
@@ -80,7 +87,7 @@ const frequencies: Record<string, Days> = {
   *'select-days'({ selectedDays }, from) {
     const isWanted = (date: CalendarDate) => selectedDays.includes(weekdays[date.toDate('UTC').getUTCDay()]!);
     const week = [0, 1, 2, 3, 4, 5, 6].map((days) => from.add({ days })).filter(isWanted);
-    for (let weeks = 0; week.length; weeks++) for (const date of week) yield date.add({ weeks });
+    for (const weeks of [0, 1, 2]) for (const date of week) yield date.add({ weeks });
   },
   'every-x-days'({ createdAt, intervalValue, time }, from, zone) {
     // The first day is the one on which the time was still to come when the routine was made.
@@ -101,7 +108,13 @@ const frequencies: Record<string, Days> = {
       .sort((a, b) => a.compare(b))
 };
 
-const toInterval = (value: unknown) => Math.max(1, Math.round(Number(value) || 1));
+const longestInterval = 3660;
+
+function toInterval(value: unknown): number {
+  const interval = Math.max(1, Math.round(Number(value) || 1));
+  if (interval > longestInterval) throw new RangeError(`${interval} is no interval.`);
+  return interval;
+}
 
 /** Every few hours, beginning anew with each day's `time`: the phone's own alarms know no other beginning. */
 function timesOfDay({ frequencyType, time, intervalValue }: Schedule): number[] {

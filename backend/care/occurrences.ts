@@ -1,6 +1,7 @@
 // Takes an occurrence from one step of its life to the next: reads what there is, asks what follows, and writes all of it
 // in one commit. Messages go out after the commit, so that whoever gets one finds the record.
 import type { Context } from '../context.ts';
+import { passOverBroken } from '../passOver.ts';
 import { directAlerts } from './alerts.ts';
 import { type Book, pathOf } from './book.ts';
 import { nextStep } from './life.ts';
@@ -43,7 +44,8 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     documents.commit([
       stored ? { update: pathOf(id), data } : { set: pathOf(id), data: { ...occurrence, ...data } },
       ...writes,
-      ...(isFirstAlarm ? routines.replaceNext(id, after, now) : []),
+      // The alarm that is due rings even if no next one can be worked out.
+      ...((isFirstAlarm && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) || []),
       ...(report.event ? [{ set: `activityEvents/${documents.newId()}`, data: report.event }] : [])
     ]);
 

@@ -9,6 +9,7 @@ import type {
   ProfileLink
 } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
+import { passOverBroken } from '../passOver.ts';
 import type { PushMessage } from '../push.ts';
 import { type DeviceDetail, parseDuration, type Stored } from './records.ts';
 
@@ -58,10 +59,12 @@ export type People = ReturnType<typeof createPeople>;
 export function createPeople({ documents, push }: Pick<Context, 'documents' | 'push'>) {
   const personOf = (id: string) => documents.get<Person>(`profiles/${id}`);
   const tokensOf = (person: Person | undefined) =>
-    Object.entries(person?.fcmTokens ?? {}).flatMap(([id, { token }]) => (token ? [[id, token] as const] : []));
+    Object.entries(person?.fcmTokens ?? {}).flatMap(([id, entry]) =>
+      typeof entry?.token === 'string' && entry.token ? [[id, entry.token] as const] : []
+    );
 
   /** What a device does for a person; undefined when it was switched off for them. */
-  function ringingDevice(id: string, personId: string, token?: string): RingingDevice | undefined {
+  function readDevice(id: string, personId: string, token?: string): RingingDevice | undefined {
     const device: Device = documents.get(`devices/${id}`) ?? {};
     const entry = device.linkedSeniors?.[personId] ?? {};
     if (entry.isActive === false) return undefined;
@@ -71,7 +74,7 @@ export function createPeople({ documents, push }: Pick<Context, 'documents' | 'p
       id,
       token: device.fcmToken ?? token,
       isSilentMonitor: entry.isSilentMonitor ?? false,
-      displayDelay: parseDuration(alertDisplayDelay[devicePriority]) ?? 0,
+      displayDelay: parseDuration(alertDisplayDelay?.[devicePriority]) ?? 0,
       soundDelay: parseDuration(audioDelay) ?? 0,
       detail: {
         deviceName: entry.deviceName || device.deviceName || device.deviceModel || '',
@@ -81,6 +84,9 @@ export function createPeople({ documents, push }: Pick<Context, 'documents' | 'p
       }
     };
   }
+
+  const ringingDevice: typeof readDevice = (id, ...rest) =>
+    passOverBroken(`devices/${id}`, () => readDevice(id, ...rest));
 
   const linkedDevicesOf = (personId: string) =>
     documents.query('devices', { where: [['linkedSeniorProfileIds', 'array-contains', personId]] }).map(({ id }) => id);
@@ -104,8 +110,9 @@ export function createPeople({ documents, push }: Pick<Context, 'documents' | 'p
     caregiversOf(seniorId: string, concern: Concern): Link[] {
       return documents
         .query<Link>('profileLinks', { where: [['seniorProfileId', '==', seniorId]] })
+        .filter(({ path, data }) => isLinkOpen(data) && passOverBroken(path, () => hears(data, concern)))
         .map(({ data }) => data)
-        .filter((link) => isLinkOpen(link) && link.caregiverProfileId !== seniorId && hears(link, concern));
+        .filter(({ caregiverProfileId }) => typeof caregiverProfileId === 'string' && caregiverProfileId !== seniorId);
     },
 
     /** Sends a message to all devices on which the person is signed in. */

@@ -65,7 +65,7 @@ export function findBreach(
 
 export function createReadingCheck({ documents }: Pick<Context, 'documents'>, people: People) {
   return function check(id: string, reading: Reading, now: Date): void {
-    const kind = kinds[reading.type];
+    const kind = Object.hasOwn(kinds, reading.type) && kinds[reading.type];
     // One event for each reading, also when a restart looks at it again.
     const path = `activityEvents/vital-${id}`;
     if (!kind || reading.isDeleted || documents.get(path)) return;

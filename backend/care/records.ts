@@ -86,6 +86,6 @@ const units: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000 };
 
 /** Milliseconds of a setting such as "20m"; undefined for anything else, "-1" (never) among it. */
 export function parseDuration(text: unknown): number | undefined {
-  const [, count, unit] = /^(\d+)([smh])$/.exec(String(text)) ?? [];
+  const [, count, unit] = /^(\d{1,5})([smh])$/.exec(typeof text === 'string' ? text : '') ?? [];
   return unit ? Number(count) * units[unit]! : undefined;
 }

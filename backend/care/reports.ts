@@ -2,6 +2,7 @@
 import { defaultReminderPreferences } from '#stores/records/defaults.ts';
 import type { Routine } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
+import { textOf } from '../http.ts';
 import { type Direction, dueTime, type NewEvent, noteEvent, routineEvent } from './activity.ts';
 import type { Outcome, Step } from './life.ts';
 import type { Link, People, Person } from './people.ts';
@@ -12,9 +13,9 @@ export type Report = { event?: NewEvent; send(): void };
 const silence: Report = { send() {} };
 
 export const seniorName = (link: Link | undefined, senior: Person | undefined) =>
-  link?.seniorTitle || senior?.nickname || 'Senior';
+  textOf(link?.seniorTitle) || textOf(senior?.nickname) || 'Senior';
 const caregiverName = (link: Link | undefined, caregiver: Person | undefined) =>
-  link?.title || caregiver?.nickname || 'Caregiver';
+  textOf(link?.title) || textOf(caregiver?.nickname) || 'Caregiver';
 
 /** The caregivers' alert about a check-in speaks in the tone that the family chose. */
 const checkInWords: Record<string, (name: string) => string> = {

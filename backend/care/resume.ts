@@ -1,6 +1,8 @@
 // What a start finds: alarms that go on, answers that nothing followed from yet, and routines that were changed in the
 // last moment before the end.
 import type { Context } from '../context.ts';
+import type { DocumentQuery } from '../firestore/documents.ts';
+import { passOverBroken } from '../passOver.ts';
 import type { Settle } from './occurrences.ts';
 import type { createReadingCheck, Reading } from './readings.ts';
 import { isWaiting, type Occurrence } from './records.ts';
@@ -17,14 +19,19 @@ const hour = 3_600_000;
 
 export function resumeCare({ documents, clock }: Pick<Context, 'documents' | 'clock'>, parts: Parts): void {
   const now = clock.now();
-  for (const { id, data } of documents.query<Occurrence>('routineSchedules')) {
-    if (!data.care?.nextStepAt) continue;
+  function forEach<Data>(collection: string, resume: (id: string, data: Data) => void, query?: DocumentQuery) {
+    for (const { path, id, data } of documents.query<Data>(collection, query))
+      passOverBroken(path, () => resume(id, data));
+  }
+
+  forEach<Occurrence>('routineSchedules', (id, data) => {
+    if (!data.care?.nextStepAt) return;
     if (isWaiting(data)) parts.settle(id, now);
     else parts.wake(id, data.care.nextStepAt);
-  }
-  for (const { id } of documents.query('routines')) parts.routines.check(id, now);
+  });
+  forEach('routines', (id) => parts.routines.check(id, now));
   const recently = new Date(now.getTime() - hour);
-  for (const { id, data } of documents.query<Reading>('vitalReadings', { where: [['createdAt', '>', recently]] })) {
-    parts.checkReading(id, data, now);
-  }
+  forEach<Reading>('vitalReadings', (id, data) => parts.checkReading(id, data, now), {
+    where: [['createdAt', '>', recently]]
+  });
 }

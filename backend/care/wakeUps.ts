@@ -1,5 +1,6 @@
 // One queue of all due times, earliest first, and the one timer that waits for its head.
 import type { Clock } from '../clock.ts';
+import { passOverBroken } from '../passOver.ts';
 
 type WakeUp = { time: number; id: string };
 
@@ -48,11 +49,7 @@ export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void)
 
   function runFirst(at: number) {
     const { id } = queue.take()!;
-    try {
-      run(id, new Date(at));
-    } catch (error) {
-      console.error(error); // One broken record must not keep everybody else's alarms from ringing.
-    }
+    passOverBroken(`the alarm ${id}`, () => run(id, new Date(at)));
   }
 
   function wait() {
