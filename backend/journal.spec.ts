@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Journal, openJournal } from './journal.ts';
 
 let folder: string;
@@ -66,6 +66,17 @@ it('leaves out a torn last line and goes on behind it', async () => {
   second.add('four');
   journal.close();
   expect(openList().list).toEqual(['one', 'three', 'four']);
+});
+
+it('sets damaged lines aside, and keeps its files to their owner', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const path = join(folder, 'journal.jsonl');
+  appendFileSync(path, '["list","one"]\nrubbish\n["list","tw\n["list","three"]\n');
+  expect(openList().list).toEqual(['one', 'three']);
+  await nextTick();
+  expect(readFileSync(`${path}.damaged`, 'utf8')).toBe('rubbish\n["list","tw\n');
+  for (const file of [path, `${path}.damaged`]) expect(statSync(file).mode & 0o777).toBe(0o600);
+  log.mockRestore();
 });
 
 it('begins a short file at every start, and keeps what nobody asked for', async () => {

@@ -1,6 +1,17 @@
 // One append-only file keeps the state of the whole backend. A line is written before the change it tells is
 // acknowledged, so that a process killed at any moment starts again with everything it ever confirmed.
-import { closeSync, fsyncSync, ftruncateSync, mkdirSync, openSync, readSync, renameSync, writeSync } from 'node:fs';
+import {
+  appendFileSync,
+  closeSync,
+  fchmodSync,
+  fsyncSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  renameSync,
+  writeSync
+} from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 
@@ -20,6 +31,8 @@ export type Journal = {
 };
 
 const megabyte = 2 ** 20;
+/** The file holds health data and the key that signs everybody in. */
+const ownerOnly = 0o600;
 
 /** Gives every whole line to `take` and answers where the last one ends. */
 function readLines(file: number, take: (line: string) => void): number {
@@ -54,17 +67,24 @@ function lock(folder: string): () => void {
 /** Without a folder nothing is kept. */
 export function openJournal(folder: string | null): Journal {
   if (folder === null) return { section: () => () => {}, close: () => {} };
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const unlock = lock(folder);
   const path = join(folder, 'journal.jsonl');
   const sections = new Map<string, Section<unknown>>();
   /** The lines of sections that were not asked for yet. */
   const unclaimed = new Map<string, string[]>();
 
-  let file = openSync(path, 'a+');
+  /** One line that can't be read must not keep all others from being used; it is kept for whoever wants to mend it. */
+  function setAside(line: string) {
+    appendFileSync(`${path}.damaged`, `${line}\n`, { mode: ownerOnly });
+    console.error(`A line of ${path} cannot be read. It was moved to ${path}.damaged.`);
+  }
+
+  let file = openSync(path, 'a+', ownerOnly);
+  fchmodSync(file, ownerOnly);
   let length = readLines(file, (line) => {
     const name = /^\["([^"]+)",/.exec(line)?.[1];
-    if (!name) throw new Error(`${path} is damaged at a line that begins with ${JSON.stringify(line.slice(0, 40))}.`);
+    if (!name) return setAside(line);
     const lines = unclaimed.get(name);
     if (lines) lines.push(line);
     else unclaimed.set(name, [line]);
@@ -97,7 +117,7 @@ export function openJournal(folder: string | null): Journal {
     const [oldFile, oldLength] = [file, length];
     nextCompaction = undefined;
     try {
-      file = openSync(`${path}.new`, 'w');
+      file = openSync(`${path}.new`, 'w', ownerOnly);
       length = 0;
       let piece = '';
       for (const line of allLines()) {
@@ -119,11 +139,12 @@ export function openJournal(folder: string | null): Journal {
 
   return {
     section<Entry>(name: string, section: Section<Entry>) {
-      try {
-        for (const line of unclaimed.get(name) ?? []) section.apply((JSON.parse(line) as [string, Entry])[1]);
-      } catch (cause) {
-        const remedy = 'Delete the folder, or choose another one with LOCAL_DATA=…';
-        throw new Error(`This version cannot read the data in ${folder}. ${remedy}`, { cause });
+      for (const line of unclaimed.get(name) ?? []) {
+        try {
+          section.apply((JSON.parse(line) as [string, Entry])[1]);
+        } catch {
+          setAside(line);
+        }
       }
       unclaimed.delete(name);
       sections.set(name, section as Section<unknown>);
