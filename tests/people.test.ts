@@ -178,6 +178,22 @@ test('a new password needs the old one', async ({ newPerson, allowErrors }) => {
   await expect(profileOn(page)).toContainText(email);
 });
 
+test('closing the account signs its other devices out, and no page load opens it again', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/400 \(Bad Request\)|401 \(Unauthorized\)|ClientError/);
+  const { page, uid, email, idToken } = await newPerson({ role: 'senior' });
+  await page.goto('/dev/people/');
+  await expect(profileOn(page)).toContainText(email);
+  await backend.request('POST', '/api/tovira/deactivate-account', { idToken });
+  await expect(page.getByLabel('Signed in')).toHaveText('nobody');
+  await page.goto('/app/dashboard/');
+  await page.waitForURL((url) => !url.pathname.startsWith('/app/'));
+  expect(await backend.documents.get(`profiles/${uid}`)).toMatchObject({ isDeleted: true });
+});
+
 test('an account is closed only by its password, and comes back with its role', async ({
   newPerson,
   backend,

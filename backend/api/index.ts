@@ -1,7 +1,8 @@
 // The maker's HTTP API, as the app calls it.
 import type { Context } from '../context.ts';
 import { serverTime } from '../firestore/documents.ts';
-import { type Endpoints, type Handler, HttpError, readJson, sendJson } from '../http.ts';
+import { FunctionError } from '../functions.ts';
+import { type Endpoints, type Handler, HttpError, readJson, sendJson, textOf } from '../http.ts';
 import { createFiles } from './files.ts';
 import { passwordResetEndpoints } from './passwordReset.ts';
 import { downloadSocialPhoto } from './socialPhoto.ts';
@@ -28,14 +29,15 @@ function registerDevice({ documents }: Context, fields: Record<string, unknown>)
   documents.commit([{ set: path, data, merge: true }]);
 }
 
-function accountEndpoints({ documents, verifyToken }: Context): Endpoints {
+function accountEndpoints({ accounts, documents, verifyToken }: Context): Endpoints {
   return {
-    // The identity stays: whoever signs in again gets the profile back.
+    // The identity stays: whoever signs in again gets the profile back, but no device that was signed in before.
     'POST /api/tovira/deactivate-account'({ idToken }) {
-      const user = verifyToken(String(idToken));
+      const user = verifyToken(textOf(idToken));
       if (!user) throw new HttpError(401, 'Sign in again to close your account.');
       const profile = `profiles/${user.uid}`;
       if (documents.get(profile)) documents.commit([{ update: profile, data: { isDeleted: true, status: 'D' } }]);
+      accounts.endSignIns(user.uid);
     }
   };
 }
@@ -44,7 +46,10 @@ export function createApi(context: Context, careEndpoints: Endpoints): Handler {
   const { accounts, functions, reports } = context;
   const files = createFiles(context);
   functions.register('downloadSocialPhoto', downloadSocialPhoto(files.store));
-  functions.register('generateCustomToken', (_data, { uid }) => ({ token: accounts.customToken(uid) }));
+  functions.register('generateCustomToken', (_data, { uid, provider }) => {
+    if (provider === 'anonymous') throw new FunctionError('PERMISSION_DENIED', 'Only a member can pass a sign-in on.');
+    return { token: accounts.customToken(uid) };
+  });
 
   const endpoints: Endpoints = {
     ...textEndpoints(),

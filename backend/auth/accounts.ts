@@ -1,5 +1,5 @@
 // The people who can sign in, and the tokens that prove it.
-import { randomInt } from 'node:crypto';
+import { randomInt, randomUUID } from 'node:crypto';
 import type { User } from './user.ts';
 import type { Journal } from '../journal.ts';
 import { hashPassword, type PasswordHash } from './passwords.ts';
@@ -9,8 +9,10 @@ export type Account = {
   uid: string;
   createdAt: number;
   lastLoginAt: number;
-  /** Counts password changes: refresh tokens from before one are void. */
+  /** Counts how often all sign-ins were ended: every token from before is void. */
   generation: number;
+  /** The sign-in that changed the password, and until when its device may still be changing over to its new tokens. */
+  handover?: { signInId: string; until: number };
   email?: string;
   emailVerified?: boolean;
   phoneNumber?: string;
@@ -22,19 +24,25 @@ export type Account = {
 
 export type Session = { idToken: string; refreshToken: string; expiresIn: string };
 
+/** One proof of who somebody is. Refreshed tokens still belong to it. */
+type SignIn = { id: string; authTime: number };
+
 export type Accounts = {
   get(uid: string): Account | undefined;
   find(field: 'email' | 'phoneNumber' | 'googleId', value: string): Account | undefined;
   create(fields: Partial<Account>): Account;
   change(uid: string, fields: Partial<Account>): Account;
-  /** Ends every session but those begun afterwards. */
-  setPassword(uid: string, password: string): Promise<Account>;
+  /** Ends every sign-in; the one that makes the change gets the time to take its new tokens. */
+  setPassword(uid: string, password: string, signInId?: string): Promise<Account>;
+  endSignIns(uid: string): void;
+  /** For connections that stay open: whether the sign-in with which one began was ended since. */
+  hasEnded(user: User): boolean;
   /** Signs in a device that cannot ask for a password itself; good for an hour. */
   customToken(uid: string): string;
   readCustomToken(token: string): string | undefined;
-  session(uid: string, provider: string, authTime?: number): Session;
+  session(uid: string, provider: string, signIn?: SignIn): Session;
   refresh(refreshToken: string): { account: Account; session: Session } | undefined;
-  /** The claims of a valid id token whose account still exists. */
+  /** The claims of a valid id token whose sign-in was not ended. */
   readIdToken(token: string): Payload | undefined;
   verifyToken(token: string | undefined): User | undefined;
 };
@@ -42,6 +50,8 @@ export type Accounts = {
 export const normalizeEmail = (email: string) => email.trim().toLowerCase();
 
 const hour = 3600;
+/** Other tabs of that browser get the new tokens from its storage, where a hidden one looks only once a minute. */
+const handoverTime = 2 * 60;
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
 /** Letters and digits only: ids are joined with other signs elsewhere. */
@@ -74,7 +84,7 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
     return put(account);
   }
 
-  function idClaims(account: Account, provider: string, authTime: number): Payload {
+  function idClaims(account: Account, provider: string, { id, authTime }: SignIn): Payload {
     const { uid, email, phoneNumber, google } = account;
     return {
       iss: `https://securetoken.google.com/${projectId}`,
@@ -82,6 +92,8 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
       sub: uid,
       user_id: uid,
       auth_time: authTime,
+      signInId: id,
+      generation: account.generation,
       iat: nowInSeconds(),
       exp: nowInSeconds() + hour,
       name: account.displayName,
@@ -100,6 +112,20 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
     };
   }
 
+  const isCurrent = ({ sub, generation }: Payload) => accounts.get(sub as string)?.generation === (generation ?? 0);
+
+  /** Only tokens from just before the change can be handed over. */
+  function handoverFor({ sub, generation }: Payload) {
+    const account = accounts.get(sub as string);
+    const isOpen = account?.handover && account.handover.until > nowInSeconds();
+    return isOpen && generation === account.generation - 1 ? account.handover : undefined;
+  }
+
+  function nextGeneration(uid: string, signInId?: string): Partial<Account> {
+    const handover = signInId ? { signInId, until: nowInSeconds() + handoverTime } : undefined;
+    return { generation: accounts.get(uid)!.generation + 1, handover };
+  }
+
   const self: Accounts = {
     get: (uid) => accounts.get(uid),
     find: (field, value) => accounts.get(uids.get(`${field}:${value}`) ?? ''),
@@ -116,32 +142,41 @@ export function createAccounts(journal: Journal, projectId: string, secret: stri
       if (!account) throw new Error(`There is no account ${uid}.`);
       return keep({ ...account, ...fields });
     },
-    async setPassword(uid, password) {
+    async setPassword(uid, password, signInId) {
       const hash = await hashPassword(password);
-      return self.change(uid, { password: hash, generation: accounts.get(uid)!.generation + 1 });
+      return self.change(uid, { password: hash, ...nextGeneration(uid, signInId) });
     },
-    customToken: (uid) => tokens.sign({ aud: 'custom', sub: uid, exp: nowInSeconds() + hour }),
+    endSignIns: (uid) => void self.change(uid, nextGeneration(uid)),
+    hasEnded: ({ claims }) => !isCurrent(claims) && !handoverFor(claims),
+    customToken: (uid) =>
+      tokens.sign({ aud: 'custom', sub: uid, generation: accounts.get(uid)!.generation, exp: nowInSeconds() + hour }),
     readCustomToken(token) {
       const payload = tokens.read(token);
-      return payload?.aud === 'custom' ? (payload.sub as string) : undefined;
+      return payload?.aud === 'custom' && isCurrent(payload) ? (payload.sub as string) : undefined;
     },
-    session(uid, provider, authTime = nowInSeconds()) {
+    session(uid, provider, signIn = { id: randomUUID(), authTime: nowInSeconds() }) {
       const account = accounts.get(uid)!;
       return {
-        idToken: tokens.sign(idClaims(account, provider, authTime)),
-        refreshToken: tokens.sign({ aud: 'refresh', sub: uid, provider, authTime, generation: account.generation }),
+        idToken: tokens.sign(idClaims(account, provider, signIn)),
+        refreshToken: tokens.sign({ aud: 'refresh', sub: uid, provider, ...signIn, generation: account.generation }),
         expiresIn: `${hour}`
       };
     },
     refresh(refreshToken) {
       const payload = tokens.read(refreshToken);
       const account = payload?.aud === 'refresh' ? accounts.get(payload.sub as string) : undefined;
-      if (!payload || !account || account.generation !== payload.generation) return undefined;
-      return { account, session: self.session(account.uid, payload.provider as string, payload.authTime as number) };
+      if (!payload || !account) return undefined;
+      const {
+        id = randomUUID(),
+        authTime,
+        provider
+      } = payload as Partial<SignIn> & { authTime: number; provider: string };
+      if (!isCurrent(payload) && handoverFor(payload)?.signInId !== id) return undefined;
+      return { account, session: self.session(account.uid, provider, { id, authTime }) };
     },
     readIdToken(token) {
       const payload = tokens.read(token);
-      return payload?.aud === projectId && accounts.has(payload.sub as string) ? payload : undefined;
+      return payload?.aud === projectId && isCurrent(payload) ? payload : undefined;
     },
     verifyToken(token) {
       const claims = token ? self.readIdToken(token) : undefined;

@@ -1,7 +1,7 @@
 // The identity service as the Firebase SDK speaks to it: registration, every way of signing in, and refreshed tokens.
 import { randomInt, randomUUID } from 'node:crypto';
 import type { Clock } from '../clock.ts';
-import { type Handler, HttpError, readBody, readJson, sendJson } from '../http.ts';
+import { type Handler, HttpError, readBody, readJson, sendJson, textOf } from '../http.ts';
 import type { Outbox } from '../local/outbox.ts';
 import { type Account, type Accounts, normalizeEmail } from './accounts.ts';
 import type { GoogleAccounts } from './googleAccounts.ts';
@@ -23,7 +23,7 @@ const recentLogin = 5 * 60;
 const codeLifetime = 10 * 60_000;
 const maxWrongCodes = 5;
 
-const text = (body: Body, field: string) => (typeof body[field] === 'string' ? (body[field] as string) : '');
+const text = (body: Body, field: string) => textOf(body[field]);
 
 function checkedEmail(body: Body): string {
   const email = normalizeEmail(text(body, 'email'));
@@ -81,7 +81,9 @@ export function createIdentity(options: {
     const account = claims && accounts.get(claims.sub as string);
     if (!account) throw new IdentityError('INVALID_ID_TOKEN');
     const provider = (claims.firebase as { sign_in_provider: string }).sign_in_provider;
-    return { account, provider, isRecent: nowInSeconds() - (claims.auth_time as number) < recentLogin };
+    // Any id token can be had as a custom one, so that proves nothing anew.
+    const isRecent = provider !== 'custom' && nowInSeconds() - (claims.auth_time as number) < recentLogin;
+    return { account, provider, isRecent, signInId: claims.signInId as string };
   }
 
   const calls: Record<string, Call> = {
@@ -170,12 +172,14 @@ export function createIdentity(options: {
     lookup: (body) => ({ users: [userRecord(signedIn(body).account)] }),
 
     async update(body) {
-      const { account, provider, isRecent } = signedIn(body);
+      const { account, provider, isRecent, signInId } = signedIn(body);
       const { uid } = account;
       const { displayName, photoUrl } = body as Partial<Account>;
+      if ([displayName, photoUrl].some((value) => typeof (value ?? '') !== 'string'))
+        throw new IdentityError('INVALID_PROFILE_ATTRIBUTE');
       if (body.password !== undefined) {
         if (!isRecent) throw new IdentityError('CREDENTIAL_TOO_OLD_LOGIN_AGAIN');
-        await accounts.setPassword(uid, checkedNewPassword(body));
+        await accounts.setPassword(uid, checkedNewPassword(body), signInId);
       }
       if (displayName !== undefined || photoUrl !== undefined) {
         accounts.change(uid, {

@@ -12,23 +12,41 @@ import { openWriteStream } from './write.ts';
 const streamPath = /^\/google\.firestore\.v1\.Firestore\/(Listen|Write)\/channel$/;
 const requestPath = /^\/v1\/((projects\/[^/]+\/databases\/[^/]+)\/documents(?:\/[^:]+)?):(\w+)$/;
 
+/** The client fetches a new token and comes back, or learns that it is signed out. */
+const expiry = () => new DatabaseError('UNAUTHENTICATED', 'The sign-in has expired.');
+
+/** A stream shows its token only once, and must not outlive the sign-in that it was opened with. */
+function whileSignedIn(hasEnded: () => boolean, send: Send, open: (send: Send) => Stream): Stream {
+  let isRefused = false;
+  function mayPass(): boolean {
+    if (!isRefused && hasEnded()) {
+      isRefused = true;
+      send(expiry().body);
+    }
+    return !isRefused;
+  }
+  const stream = open((message) => mayPass() && send(message));
+  return { receive: (message) => mayPass() && stream.receive(message), close: () => stream.close() };
+}
+
 export function createFirestore(context: Context) {
   const { store } = context.documents;
   const accessOf = createAccess(context);
   const channel = createWebChannel();
 
-  function readerFor(token: string | undefined) {
+  function userOf(token: string | undefined) {
     const user = context.verifyToken(token);
-    // The client fetches a new token and comes back.
-    if (token && !user) throw new DatabaseError('UNAUTHENTICATED', 'The sign-in has expired.');
-    return accessOf(user);
+    if (token && !user) throw expiry();
+    return user;
   }
 
   const openStream =
     (open: (reader: Reader, send: Send) => Stream) =>
     (token: string | undefined, send: Send): Stream => {
       try {
-        return open(readerFor(token), send);
+        const user = userOf(token);
+        const hasEnded = () => !!user && context.accounts.hasEnded(user);
+        return whileSignedIn(hasEnded, send, (guardedSend) => open(accessOf(user), guardedSend));
       } catch (error) {
         send(toDatabaseError(error).body);
         return { receive() {}, close() {} };
@@ -40,7 +58,7 @@ export function createFirestore(context: Context) {
   async function answerRequest(request: IncomingMessage, response: ServerResponse, [, ...parts]: RegExpExecArray) {
     const [parent, database, method] = parts as [string, string, string];
     try {
-      const reader = readerFor(bearerToken(request));
+      const reader = accessOf(userOf(bearerToken(request)));
       sendJson(response, 200, answer(method, { reader, store, database, parent }, await readJson(request)));
     } catch (error) {
       if (error instanceof HttpError) throw error;

@@ -24,7 +24,7 @@ import {
   newProfileAppearance
 } from '../records/defaults.ts';
 import { describeBrowser } from '../devices/deviceFacts.ts';
-import { getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
+import { confirmSignIn, getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
 import { listenToRecord } from '../services/listen.ts';
 import { onReconnect } from '../services/network.ts';
 import { normalizeProfile, profileDefaults, type StoredRecord } from '../records/normalizers.ts';
@@ -244,7 +244,11 @@ export function syncUserProfile(uid: string): () => void {
         clientError(error, 'syncUserProfile.migrateWriteback', undefined, { params: { uid } });
       }
     },
-    (record) => profile.set(record)
+    (record) => {
+      profile.set(record);
+      // Closed on another device, or about to be reopened by this sign-in: the identity service knows which.
+      if (record?.isDeleted) void confirmSignIn();
+    }
   );
 }
 

@@ -47,6 +47,11 @@ export async function getIdToken(isFresh = false): Promise<string | null> {
   return (await getIdentity())?.getIdToken(isFresh) ?? null;
 }
 
+/** Asks whether this sign-in still holds. If the service says no, the session ends and the listeners hear of it. */
+export async function confirmSignIn(): Promise<void> {
+  await getIdToken(true).catch(() => {}); // Without an answer nobody is signed out; the next connection asks again.
+}
+
 /** Ends the session on this device, without touching any store. */
 export async function endSession(): Promise<void> {
   const service = await loadAuth();
