@@ -11,6 +11,9 @@ export type Clock = {
   onAdvance(run: () => void): void;
 };
 
+/** Ten years, in minutes. */
+export const longestAdvance = 10 * 366 * 24 * 60;
+
 export function createClock(journal: Journal): Clock {
   const listeners: (() => void)[] = [];
   let offset = 0;
@@ -21,7 +24,7 @@ export function createClock(journal: Journal): Clock {
   return {
     now: () => new Date(Date.now() + offset),
     advance(minutes) {
-      if (!(minutes >= 0 && minutes <= 10 * 366 * 24 * 60)) throw new RangeError('The clock only moves forward.');
+      if (!(minutes >= 0 && minutes <= longestAdvance)) throw new RangeError('The clock only moves forward.');
       save(offset + Math.round(minutes * 60_000));
       offset += Math.round(minutes * 60_000);
       for (const run of listeners) run();

@@ -12,7 +12,7 @@ type Options = { port: number; handlers: Handler[]; sockets: SocketHandler[]; fa
 
 const localHost = /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/;
 
-/** Pages from elsewhere on the web must not read what lies here, though the browser can reach this machine. */
+/** Pages from elsewhere on the web must neither read nor change what lies here, though the browser can reach this machine. */
 function isLocalOrigin(origin: string): boolean {
   return URL.canParse(origin) && localHost.test(new URL(origin).hostname);
 }
@@ -27,7 +27,7 @@ function urlOf(request: IncomingMessage): URL {
     throw new HttpError(400, 'The address is not valid.');
   }
   const { origin } = request.headers;
-  const isForeign = origin && !isLocalOrigin(origin) && url.pathname.startsWith('/__local');
+  const isForeign = origin && !isLocalOrigin(origin);
   if (isForeign || !localHost.test(url.hostname)) throw new HttpError(403, 'Only pages of this machine are served.');
   return url;
 }

@@ -65,7 +65,8 @@ export function createSite(folder: string): Handler {
         const wantsPage = url.pathname === '/' || (request.headers.accept?.includes('text/html') && !extname(path));
         if (await isFile(page)) {
           if (!url.pathname.endsWith('/')) {
-            response.writeHead(308, { location: `${url.pathname}/${url.search}` }).end();
+            // Two slashes at its beginning would name another host.
+            response.writeHead(308, { location: `${url.pathname.replace(/^\/+/, '/')}/${url.search}` }).end();
             return true;
           }
           path = page;

@@ -2,7 +2,7 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { normalizeEmail } from '../auth/accounts.ts';
 import type { Context } from '../context.ts';
-import { type Endpoints, HttpError } from '../http.ts';
+import { type Endpoints, HttpError, textOf } from '../http.ts';
 
 const minute = 60_000;
 const pinLifetime = 10 * minute;
@@ -35,7 +35,7 @@ export function passwordResetEndpoints({ accounts, clock, outbox }: Context): En
     },
 
     'POST /api/tovira/verify-password-otp'({ email, pin }) {
-      const address = normalizeEmail(String(email));
+      const address = normalizeEmail(textOf(email));
       const [reset, account] = [resets.get(address), accounts.find('email', address)];
       const isRight = account && reset && reset.tries-- > 0 && reset.validUntil > now() && reset.pin === pin;
       if (!isRight) throw new HttpError(400, 'The PIN entered is incorrect or has expired.');
@@ -46,12 +46,12 @@ export function passwordResetEndpoints({ accounts, clock, outbox }: Context): En
     },
 
     async 'POST /api/tovira/submit-new-password'({ token, newPassword }) {
-      const reset = tokens.get(String(token));
+      const reset = tokens.get(textOf(token));
       if (!reset || reset.validUntil <= now()) throw new HttpError(400, 'This link has expired. Request a new PIN.');
       if (typeof newPassword !== 'string' || newPassword.length < 6) {
         throw new HttpError(400, 'Password must be at least 6 characters');
       }
-      tokens.delete(String(token));
+      tokens.delete(textOf(token));
       await accounts.setPassword(reset.uid, newPassword);
     }
   };

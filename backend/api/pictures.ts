@@ -26,8 +26,9 @@ const glyphs: Record<string, string> = {
 
 /** It brings its own ground, so that it can be seen in both themes. */
 function drawRelationship(path: string): string | undefined {
-  const glyph = glyphs[/\/relationship\/([\w-]+)\.svg$/.exec(path)?.[1] ?? ''];
-  if (!glyph) return;
+  const name = /\/relationship\/([\w-]+)\.svg$/.exec(path)?.[1] ?? '';
+  if (!Object.hasOwn(glyphs, name)) return;
+  const glyph = glyphs[name];
   const file = new URL(`../../node_modules/@phosphor-icons/core/assets/duotone/${glyph}-duotone.svg`, import.meta.url);
   const lines = readFileSync(file, 'utf8')
     .replace(/^<svg[^>]*>|<\/svg>$/g, '')

@@ -4,7 +4,7 @@ import type { Context } from '../context.ts';
 import type { User } from '../auth/user.ts';
 import type { Fields } from '../firestore/documents.ts';
 import { FunctionError } from '../functions.ts';
-import { HttpError } from '../http.ts';
+import { HttpError, textOf } from '../http.ts';
 import { type Book, pathOf } from './book.ts';
 import { managesSenior } from './notes.ts';
 import type { Settle } from './occurrences.ts';
@@ -31,7 +31,7 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
     }
     const latest = clock.now().getTime() + earliest;
     return book
-      .find('routineId', String(routineId))
+      .find('routineId', textOf(routineId))
       .filter(({ data }) => isLinked(data) && data.scheduledTime.getTime() <= latest)
       .sort((a, b) => b.data.scheduledTime.getTime() - a.data.scheduledTime.getTime())[0];
   }

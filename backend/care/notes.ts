@@ -3,6 +3,7 @@ import type { Context } from '../context.ts';
 import type { User } from '../auth/user.ts';
 import { Person as Member } from '../firestore/rules.ts';
 import { FunctionError } from '../functions.ts';
+import { textOf } from '../http.ts';
 import { noteEvent } from './activity.ts';
 import type { Settle } from './occurrences.ts';
 import { isLinkOpen, type Link, type People } from './people.ts';
@@ -20,7 +21,7 @@ export function createNotes(context: Context, people: People, settle: Settle) {
   /** The link that the note goes along, if the caller may use it. */
   function linkFor(user: User, { seniorProfileId, direction, profileLinkId }: Record<string, unknown>) {
     const isFromSenior = direction === 'senior-to-caregiver';
-    const id = isFromSenior ? String(profileLinkId) : `${String(seniorProfileId)}_${user.uid}`;
+    const id = isFromSenior ? textOf(profileLinkId) : `${textOf(seniorProfileId)}_${user.uid}`;
     const link = id.includes('/') ? undefined : documents.get<Link>(`profileLinks/${id}`);
     if (!isLinkOpen(link) || (isFromSenior && !managesSenior(context, user, link.seniorProfileId))) {
       throw new FunctionError('PERMISSION_DENIED', 'There is no open link between the two.');

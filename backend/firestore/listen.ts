@@ -1,5 +1,7 @@
 // The Listen stream: a client names documents and queries, gets their content and from then on every change.
 import { randomUUID } from 'node:crypto';
+import { textOf } from '../http.ts';
+import { passOverBroken } from '../passOver.ts';
 import { type Reader, refusal } from './access.ts';
 import { toDatabaseError } from './errors.ts';
 import { matches, type Query, runQuery } from './query.ts';
@@ -34,10 +36,8 @@ const run = randomUUID();
 
 const tokenFor = (version: number) => Buffer.from(`${run} ${version}`).toString('base64');
 
-function versionIn(token: string | undefined): number {
-  const [madeBy, version] = Buffer.from(token ?? '', 'base64')
-    .toString()
-    .split(' ');
+function versionIn(token: unknown): number {
+  const [madeBy, version] = Buffer.from(textOf(token), 'base64').toString().split(' ');
   return madeBy === run ? Number(version) : 0;
 }
 
@@ -82,7 +82,7 @@ class ListenStream {
   }
 
   receive({ database, addTarget, removeTarget }: ListenRequest) {
-    this.#database = database;
+    this.#database = textOf(database);
     if (addTarget) {
       try {
         this.#add(addTarget);
@@ -184,7 +184,7 @@ export function createListening(store: Store) {
     for (const target of changes.flatMap((change) => [...watches.concerned(change)])) {
       concerned.set(target.stream, (concerned.get(target.stream) ?? new Set()).add(target));
     }
-    for (const [stream, targets] of concerned) stream.tell(targets, changes);
+    for (const [stream, targets] of concerned) passOverBroken('a listener', () => stream.tell(targets, changes));
   });
   return (reader: Reader, send: (message: unknown) => void) => new ListenStream(store, watches, reader, send);
 }

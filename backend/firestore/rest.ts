@@ -1,6 +1,6 @@
 // Single requests: what transactions, counts and the light client are made of.
 import type { Reader } from './access.ts';
-import { DatabaseError } from './errors.ts';
+import { DatabaseError, reading } from './errors.ts';
 import type { Store } from './store.ts';
 import {
   toPaths,
@@ -14,6 +14,19 @@ import {
 } from './wire.ts';
 
 type Request = { reader: Reader; store: Store; database: string; parent: string };
+
+type WireCounting = {
+  structuredQuery: WireQuery;
+  aggregations: { alias: string; count?: { upTo?: string } }[];
+};
+
+const toCounting = reading((parent: string, { structuredQuery, aggregations }: WireCounting) => ({
+  query: toQuery(parent, structuredQuery),
+  counts: aggregations.map(({ alias, count }) => {
+    if (!count) throw new DatabaseError('INVALID_ARGUMENT', 'Only the number of documents can be asked for.');
+    return { alias: String(alias), upTo: Number(count.upTo ?? Infinity) };
+  })
+}));
 
 const methods: Record<string, (request: Request, body: never) => unknown> = {
   batchGet({ reader, store, database }, { documents }: { documents: string[] }) {
@@ -36,30 +49,17 @@ const methods: Record<string, (request: Request, body: never) => unknown> = {
       : [{ readTime }];
   },
 
-  runAggregationQuery(
-    { reader, store, parent },
-    {
-      structuredAggregationQuery: { structuredQuery, aggregations }
-    }: {
-      structuredAggregationQuery: {
-        structuredQuery: WireQuery;
-        aggregations: { alias: string; count?: { upTo?: string } }[];
-      };
-    }
-  ) {
-    if (!aggregations.every(({ count }) => count)) {
-      throw new DatabaseError('UNIMPLEMENTED', 'Only the number of documents can be asked for.');
-    }
-    const { length } = reader.find(toQuery(parent, structuredQuery));
-    const count = ({ upTo = Infinity }: { upTo?: string | number } = {}) => ({
-      integerValue: String(Math.min(length, Number(upTo)))
-    });
-    const aggregateFields = Object.fromEntries(aggregations.map((one) => [one.alias, count(one.count)]));
+  runAggregationQuery({ reader, store, parent }, body: { structuredAggregationQuery: WireCounting }) {
+    const { query, counts } = toCounting(parent, body.structuredAggregationQuery);
+    const { length } = reader.find(query);
+    const aggregateFields = Object.fromEntries(
+      counts.map(({ alias, upTo }) => [alias, { integerValue: String(Math.min(length, upTo)) }])
+    );
     return [{ result: { aggregateFields }, readTime: toTime(store.version) }];
   }
 };
 
 export function answer(method: string, request: Request, body: unknown): unknown {
-  if (!Object.hasOwn(methods, method)) throw new DatabaseError('UNIMPLEMENTED', `There is no method ${method}.`);
+  if (!Object.hasOwn(methods, method)) throw new DatabaseError('NOT_FOUND', `There is no method ${method}.`);
   return methods[method]!(request, body as never);
 }

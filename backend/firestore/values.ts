@@ -130,10 +130,16 @@ export function ownFields(fields: Fields): Fields {
   return Object.freeze(result);
 }
 
+const deepestField = 20;
+
 /** The names in `a.b` or, where a name holds odd characters, in `` a.`b.c` ``. */
 export function parseFieldPath(text: string): FieldPath {
   const names = [...text.matchAll(/(?:^|\.)(?:`((?:[^`\\]|\\.)*)`|([^.`]+))/gsy)];
-  if (!names.length || names.reduce((length, [part]) => length + part.length, 0) !== text.length) {
+  if (
+    !names.length ||
+    names.length > deepestField ||
+    names.reduce((length, [part]) => length + part.length, 0) !== text.length
+  ) {
     throw new DatabaseError('INVALID_ARGUMENT', `${JSON.stringify(text)} is not the path of a field.`);
   }
   return names.map(([, quoted, plain]) => checkName(plain ?? quoted!.replace(/\\(.)/gs, '$1')));

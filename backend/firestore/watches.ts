@@ -45,7 +45,9 @@ export class Watches<Target extends { interest: Interest }> {
     yield* this.#targets.get(`${collection}/`) ?? [];
     for (const [name, field] of this.#fields.get(collection) ?? []) {
       const values = [before, after].flatMap((document) => (document ? getField(document.fields, field) : []));
-      for (const value of new Set(values)) yield* this.#targets.get(`${collection}/ ${name} ${String(value)}`) ?? [];
+      for (const value of new Set(values)) {
+        if (typeof value === 'string') yield* this.#targets.get(`${collection}/ ${name} ${value}`) ?? [];
+      }
     }
   }
 }

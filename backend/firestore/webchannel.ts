@@ -2,7 +2,7 @@
 // numbered, so that a broken connection loses and repeats nothing.
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { HttpError, readBody } from '../http.ts';
+import { HttpError, parseJson, readBody } from '../http.ts';
 import { toDatabaseError } from './errors.ts';
 
 export type Send = (message: unknown) => void;
@@ -150,11 +150,11 @@ function tokenIn(headers: string): string | undefined {
 function messagesIn(body: URLSearchParams): unknown[] {
   const count = Number(body.get('count') ?? 0);
   if (!(count >= 0 && count <= 1000)) throw new HttpError(400, 'The number of messages is not valid.');
-  try {
-    return Array.from({ length: count }, (_, index) => JSON.parse(body.get(`req${index}___data__`) ?? '') as unknown);
-  } catch {
-    throw new HttpError(400, 'A message holds no valid JSON.');
-  }
+  return Array.from({ length: count }, (_, index) => {
+    const message = parseJson(body.get(`req${index}___data__`) ?? '');
+    if (typeof message !== 'object' || message === null) throw new HttpError(400, 'A message must be a JSON object.');
+    return message;
+  });
 }
 
 export function createWebChannel() {

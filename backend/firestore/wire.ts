@@ -92,7 +92,8 @@ function toFilter({ fieldFilter, unaryFilter, compositeFilter }: WireFilter): Fi
   const comparison = fieldFilter
     ? { op: operators[fieldFilter.op], value: decodeValue(fieldFilter.value) }
     : unaryOperators[unaryFilter?.op ?? ''];
-  if (!comparison?.op) throw new DatabaseError('INVALID_ARGUMENT', 'The query has an unknown filter.');
+  if (typeof comparison?.op !== 'string')
+    throw new DatabaseError('INVALID_ARGUMENT', 'The query has an unknown filter.');
   const { op, value } = comparison;
   if (/in|any/.test(op) && op !== 'array-contains' && !Array.isArray(value)) {
     throw new DatabaseError('INVALID_ARGUMENT', `The filter "${op}" needs a list.`);
@@ -116,10 +117,15 @@ function toCursor(cursor: WireCursor | undefined, { length }: Order[]): Cursor |
   return { values, before: cursor.before ?? false };
 }
 
+function toCount(value: number | undefined): number | undefined {
+  if (value === undefined || (Number.isInteger(value) && value >= 0)) return value;
+  throw new DatabaseError('INVALID_ARGUMENT', 'Limit and offset are whole numbers.');
+}
+
 export const toQuery = reading((parent: string, query: WireQuery): Query => {
   const [from, ...more] = query.from ?? [];
   if (!from || more.length || from.allDescendants) {
-    throw new DatabaseError('UNIMPLEMENTED', 'A query reads exactly one collection.');
+    throw new DatabaseError('INVALID_ARGUMENT', 'A query reads exactly one collection.');
   }
   const orderBy = toOrder(query.orderBy);
   const where = query.where ? [toFilter(query.where)] : [];
@@ -129,8 +135,8 @@ export const toQuery = reading((parent: string, query: WireQuery): Query => {
     orderBy,
     startAt: toCursor(query.startAt, orderBy),
     endAt: toCursor(query.endAt, orderBy),
-    offset: query.offset,
-    limit: typeof query.limit === 'object' ? query.limit.value : query.limit
+    offset: toCount(query.offset),
+    limit: toCount(typeof query.limit === 'object' ? query.limit.value : query.limit)
   };
 });
 
@@ -145,7 +151,7 @@ const transformKinds: Record<string, (content: unknown) => Transform['apply']> =
 
 function toTransform({ fieldPath, ...other }: WireTransform): Transform {
   const [kind, content] = Object.entries(other)[0] ?? [];
-  const apply = transformKinds[kind ?? '']?.(content);
+  const apply = kind && Object.hasOwn(transformKinds, kind) && transformKinds[kind]!(content);
   if (!apply) throw new DatabaseError('INVALID_ARGUMENT', `The field ${fieldPath} has an unknown transform.`);
   return { path: parseFieldPath(fieldPath), apply };
 }

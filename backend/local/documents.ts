@@ -12,7 +12,8 @@ const address = '/__local/documents/';
 const isTime = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/;
 
 function withTimes(value: unknown): unknown {
-  if (typeof value === 'string') return isTime.test(value) ? new Date(value) : value;
+  if (typeof value === 'string')
+    return isTime.test(value) && !Number.isNaN(Date.parse(value)) ? new Date(value) : value;
   if (Array.isArray(value)) return value.map(withTimes);
   if (typeof value !== 'object' || value === null) return value;
   return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, withTimes(inner)]));

@@ -1,6 +1,7 @@
 // The developer tools: what the backend would have sent, what the app reported, the time, and failures on demand.
 // They belong to this process; no build of the app holds any of them.
 import { readFile } from 'node:fs/promises';
+import { longestAdvance } from '../clock.ts';
 import type { Context } from '../context.ts';
 import { type Handler, HttpError, readJsonValue, sendJson } from '../http.ts';
 
@@ -14,8 +15,11 @@ export function createTools({ outbox, reports, clock, faults }: Context, presenc
     'GET /__local/clock': now,
     'POST /__local/clock'(body) {
       const { advanceMinutes } = (body ?? {}) as { advanceMinutes?: unknown };
-      if (typeof advanceMinutes !== 'number' || !(advanceMinutes >= 0)) {
-        throw new HttpError(400, 'Send {"advanceMinutes": n}; the clock never goes back.');
+      if (typeof advanceMinutes !== 'number' || !(advanceMinutes >= 0 && advanceMinutes <= longestAdvance)) {
+        throw new HttpError(
+          400,
+          'Send {"advanceMinutes": n}; the clock never goes back, nor more than ten years ahead.'
+        );
       }
       clock.advance(advanceMinutes);
       return now();
@@ -30,7 +34,11 @@ export function createTools({ outbox, reports, clock, faults }: Context, presenc
   return {
     async handle(request, response, { pathname }) {
       if (request.method === 'GET' && pathname === '/__local/') {
-        response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' });
+        response.writeHead(200, {
+          'content-type': 'text/html; charset=utf-8',
+          'cache-control': 'no-cache',
+          'content-security-policy': "frame-ancestors 'none'"
+        });
         response.end(await readFile(new URL('page.html', import.meta.url)));
         return true;
       }

@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Clock } from '../clock.ts';
 import type { User } from '../auth/user.ts';
+import { parseJson } from '../http.ts';
 import type { SocketHandler } from '../server.ts';
 import { createSockets } from '../sockets.ts';
 import { resolveServerValues, segmentsOf, type Tree, withValue } from './tree.ts';
@@ -10,11 +11,21 @@ import { resolveServerValues, segmentsOf, type Tree, withValue } from './tree.ts
 type Message = { t: 'd'; d: { r: number; a: string; b: { p?: string; d?: unknown; cred?: string } } };
 type Answer = { s: string; d?: unknown };
 
+/** A note of presence is tiny. What is far beyond one ends the connection when it is sent, not when it is carried out. */
+const limits = { letters: 20_000, segments: 32, places: 100 };
+
+function checkPath(path: string): string {
+  if (segmentsOf(path).length > limits.segments) throw new RangeError('The path is too deep.');
+  return path;
+}
+
 /** Long messages arrive in parts, after a frame that tells their number. */
 function joinParts(take: (text: string) => void): (frame: string) => void {
   let parts: string[] = [];
   let missing = 0;
   return (frame) => {
+    if (parts.length > 10 || parts.join('').length + frame.length > limits.letters)
+      throw new RangeError('The message is too long.');
     if (!missing && /^\d+$/.test(frame))
       missing = Number(frame); // A lone 0 only keeps the connection open.
     else if (!missing) take(frame);
@@ -43,10 +54,19 @@ export function createRealtimeDatabase(options: {
       data = withValue(data, segmentsOf(path), resolveServerValues(value, clock.now().getTime()));
     }
 
+    function writeAtDisconnect(path: string, value: unknown) {
+      if (atDisconnect.size >= limits.places && !atDisconnect.has(path)) throw new RangeError('Too many places.');
+      atDisconnect.set(path, value);
+    }
+
     function answer(action: string, path: string, value: unknown, credential?: string): Answer {
-      const [area, owner] = segmentsOf(path);
+      const [area, owner] = segmentsOf(checkPath(path));
       const isOwn = !!user && area === 'presence' && owner === user.uid;
-      const entries = () => Object.entries(value as Tree).map(([key, child]) => [`${path}/${key}`, child] as const);
+      const entries = () => {
+        const children = Object.entries(value as Tree);
+        if (children.length > limits.places) throw new RangeError('Too many places.');
+        return children.map(([key, child]) => [checkPath(`${path}/${key}`), child] as const);
+      };
       switch (action) {
         case 'auth':
           user = verifyToken(credential);
@@ -67,10 +87,10 @@ export function createRealtimeDatabase(options: {
           for (const [place, child] of entries()) write(place, child);
           return { s: 'ok' };
         case 'o':
-          atDisconnect.set(path, value);
+          writeAtDisconnect(path, value);
           return { s: 'ok' };
         case 'om':
-          for (const [place, child] of entries()) atDisconnect.set(place, child);
+          for (const [place, child] of entries()) writeAtDisconnect(place, child);
           return { s: 'ok' };
         case 'oc':
           for (const place of atDisconnect.keys()) if (`${place}/`.startsWith(`${path}/`)) atDisconnect.delete(place);
@@ -81,7 +101,7 @@ export function createRealtimeDatabase(options: {
     }
 
     const take = joinParts((text) => {
-      const message = JSON.parse(text) as Message | { t: 'c'; d: { t: string } };
+      const message = parseJson(text) as Message | { t: 'c'; d: { t: string } };
       if (message.t === 'c') return void (message.d.t === 'p' && send('c', { t: 'o', d: null }));
       const { r, a, b } = message.d;
       send('d', { r, b: { d: {}, ...answer(a, b.p ?? '', b.d ?? null, b.cred) } });
