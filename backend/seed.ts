@@ -13,6 +13,7 @@ import { isPassword } from './auth/passwords.ts';
 import { pastOccurrences } from './care/history.ts';
 import type { Context } from './context.ts';
 import type { DocumentWrite, Fields } from './firestore/documents.ts';
+import { newCode } from './firestore/linkCodes.ts';
 
 export type DemoAccount = { role: string; email: string; password: string };
 
@@ -33,12 +34,6 @@ function newPassword(): string {
   const signs = 'abcdefghjkmnpqrstuvwxyz23456789';
   const group = () => Array.from({ length: 4 }, () => signs[randomInt(signs.length)]).join('');
   return [group(), group(), group()].join('-');
-}
-
-/** A link code or support id: the time to the second, and four digits. */
-function newCode(now: Date): string {
-  const time = now.toISOString().replace(/\D/g, '').slice(2, 14);
-  return `${time}${randomInt(1000, 10_000)}`.replace(/(\d{4})(?=\d)/g, '$1-');
 }
 
 export function newProfile(

@@ -19,11 +19,11 @@ async function openSdk(page: Page) {
 function listenToRoutines(page: Page, seniorProfileId: string, most = 1000) {
   return page.evaluate(
     ([seniorProfileId, most]) => {
-      const { collection, db, limit, onSnapshot, orderBy, query, where } = firebase.firestore;
+      const { collection, db, documentId, limit, onSnapshot, orderBy, query, where } = firebase.firestore;
       const found = where('seniorProfileId', '==', seniorProfileId);
       Object.assign(window, { shown: {} });
       onSnapshot(
-        query(collection(db!, 'routines'), found, orderBy('time', 'desc'), limit(most)),
+        query(collection(db!, 'routines'), found, orderBy(documentId(), 'desc'), limit(most)),
         ({ docs }) => (shown.routines = docs.map((one) => ({ id: one.id, ...one.data() }))),
         ({ code }) => (shown.routines = code)
       );

@@ -7,7 +7,7 @@ import { defaultCustomPermissions } from '#stores/records/defaults.ts';
 import type * as OfflineResponses from '#stores/alerts/offlineResponseQueue.ts';
 import type * as ProfileLinks from '#stores/links/profileLinks.ts';
 import type * as RoutineSchedules from '#stores/routines/routineSchedules.ts';
-import type { ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/records/types.ts';
+import type { Profile, ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/records/types.ts';
 import type * as VitalReadings from '#stores/vitals/vitalReadings.ts';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
@@ -79,9 +79,10 @@ test('two people who link and unlink at the same moment agree every time', async
   // first step after linking; once the link is gone again, the other's profile is rightly closed.
   allowErrors(/40[09] .*documents:commit/, /403 .*documents:batchGet/);
   test.slow();
+  const linkCodeDefaults = { relationship: 'son', accessLevelCode: 'care-manager' };
   const [senior, caregiver] = await Promise.all([
-    newPerson({ role: 'senior', profile: { nickname: 'Margaret', seniorLinkCode: 'senior-code' } }),
-    newPerson({ role: 'caregiver', profile: { nickname: 'Ben', caregiverLinkCode: 'caregiver-code' } })
+    newPerson({ role: 'senior', profile: { nickname: 'Margaret', linkCodeDefaults } }),
+    newPerson({ role: 'caregiver', profile: { nickname: 'Ben' } })
   ]);
   await Promise.all([openCareData(senior.page), openCareData(caregiver.page)]);
   const linkId = `${senior.uid}_${caregiver.uid}`;
@@ -92,20 +93,30 @@ test('two people who link and unlink at the same moment agree every time', async
   const names = (page: Page) =>
     page.evaluate(() => careData.read<ProfileLink[]>('profileLinks').map((link) => link.resolvedNickname));
 
+  const ownCode = (page: Page, field: 'seniorLinkCode' | 'caregiverLinkCode') =>
+    page.evaluate((field) => careData.read<Profile | null>('profile')?.[field] ?? '', field);
+  const shownCodes = () =>
+    Promise.all([ownCode(senior.page, 'seniorLinkCode'), ownCode(caregiver.page, 'caregiverLinkCode')]);
+  const enter = (page: Page, how: 'connectWithSeniorCode' | 'connectWithCaregiverCode', code: string) =>
+    page.evaluate(
+      ([how, code]) =>
+        careData[how](code).then(
+          () => 'linked',
+          (error) => error.code
+        ),
+      [how, code] as const
+    );
+  let [seniorCode, caregiverCode] = ['', ''];
+
   for (let round = 0; round < 10; round++) {
+    // The end of a link gives both new codes.
+    await expect
+      .poll(async () => (await shownCodes()).some((code) => ['', seniorCode, caregiverCode].includes(code)))
+      .toBe(false);
+    [seniorCode, caregiverCode] = await shownCodes();
     const outcomes = await Promise.all([
-      senior.page.evaluate(() =>
-        careData.connectWithCaregiverCode('caregiver-code').then(
-          () => 'linked',
-          (error) => error.code
-        )
-      ),
-      caregiver.page.evaluate(() =>
-        careData.connectWithSeniorCode('senior-code').then(
-          () => 'linked',
-          (error) => error.code
-        )
-      )
+      enter(senior.page, 'connectWithCaregiverCode', caregiverCode),
+      enter(caregiver.page, 'connectWithSeniorCode', seniorCode)
     ]);
     expect(outcomes.toSorted()).toEqual(['ALREADY_CONNECTED', 'linked']);
     await expect.poll(() => names(senior.page)).toEqual(['Ben']);
@@ -120,6 +131,11 @@ test('two people who link and unlink at the same moment agree every time', async
     await expect.poll(() => names(caregiver.page)).toEqual([]);
     expect(await counts()).toEqual([0, 0]);
   }
+
+  allowErrors(/429 .*documents:runQuery/);
+  const tryOldCode = () => enter(caregiver.page, 'connectWithSeniorCode', seniorCode);
+  for (let tries = 0; tries < 20; tries++) expect(await tryOldCode()).toBe('INVALID_CODE');
+  expect(await tryOldCode()).toBe('TOO_MANY_TRIES');
 });
 
 test('answers given without a network reach the dose they were meant for, and no other', async ({

@@ -92,6 +92,32 @@ test('only pictures are stored, and only their owner deletes them', async () => 
   expect((await call('GET', path)).status).toBe(404);
 });
 
+test('a picture in a record is deleted by those who may change the record, whoever uploaded it', async () => {
+  const join = (name: string) => signIn(`${name}@example.com`, 'password', true);
+  const [senior, manager, monitor] = await Promise.all([join('senior'), join('manager'), join('monitor')]);
+  type Member = typeof senior;
+  const put = (path: string, fields: object) => call('PUT', `/__local/documents/${path}`, fields);
+  const link = ({ uid }: Member, fields: object) =>
+    put(`profileLinks/${senior.uid}_${uid}`, { seniorProfileId: senior.uid, caregiverProfileId: uid, ...fields });
+  const upload = async ({ uid, token }: Member) =>
+    (await call('POST', '/api/tovira/upload-file', form(uid), token)).data.media;
+  const remove = async ({ id }: { id: string }, { token }: Member) =>
+    (await call('DELETE', `/api/tovira/files/${id}`, undefined, token)).status;
+
+  const [portrait, card, snapshot] = await Promise.all([upload(manager), upload(manager), upload(senior)]);
+  await link(manager, { accessLevelCode: 'full-account-manager' });
+  await put(`profiles/${senior.uid}`, { photoMedia: portrait, insuranceCardPhotos: [card] });
+  await link(monitor, { accessLevelCode: 'family-monitor', seniorPhotos: [snapshot, portrait] });
+  expect(await remove(portrait, monitor)).toBe(403);
+  expect(await remove(snapshot, monitor)).toBe(200);
+
+  await put(`profiles/${senior.uid}`, { photoMedia: null, insuranceCardPhotos: [card] });
+  expect(await remove(portrait, senior)).toBe(200);
+  const own = await upload(manager);
+  await link(manager, { accessLevelCode: 'full-account-manager', photos: [own], isDeleted: true });
+  expect([await remove(card, manager), await remove(own, manager)]).toEqual([403, 403]);
+});
+
 test('a social photo comes from the known hosts only', async () => {
   const { token } = await signIn('social@example.com', 'password', true);
   const download = async (oauthPhotoUrl: string) => {

@@ -6,10 +6,27 @@ import { readFile, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Context } from '../context.ts';
-import { Person } from '../firestore/rules.ts';
+import { mayChange, Person } from '../firestore/rules.ts';
+import { type Fields, isMap } from '../firestore/values.ts';
 import { bearerToken, type Handler, HttpError, readBody, sendJson } from '../http.ts';
 
-type StoredFile = { id: string; owner: string; extension: string };
+type StoredFile = {
+  id: string;
+  owner: string;
+  extension: string;
+  /**
+   * The first record that showed it. It stays, as a picture is deleted after it was taken out of its record; and a copy
+   * in another record, which anybody who sees it can make, gives no right to it.
+   */
+  home?: { path: string; field: string };
+};
+
+/** Where records show pictures. */
+const pictureFields = new Map([
+  ['profiles', ['photoMedia', 'insuranceCardPhotos', 'insuranceCardPhotoMedia']],
+  ['profileLinks', ['photos', 'seniorPhotos']],
+  ['routines', ['photos']]
+]);
 
 /** How the app keeps a picture in its records. */
 type Media = {
@@ -60,6 +77,20 @@ export function createFiles({ journal, folder, documents, verifyToken }: Context
     apply(entry);
   }
 
+  function settleIn(collection: string, path: string, record: Fields = {}) {
+    for (const field of pictureFields.get(collection) ?? []) {
+      for (const media of [record[field]].flat().filter(isMap)) {
+        const file = files.get(media.id as string);
+        if (file && !file.home) commit({ put: { ...file, home: { path, field } } });
+      }
+    }
+  }
+  documents.onCommit((changes) => changes.forEach(({ collection, path, after }) => settleIn(collection, path, after)));
+  // The backend may have stopped between a record's commit and the note of it.
+  for (const collection of pictureFields.keys()) {
+    for (const { path, data } of documents.query(collection)) settleIn(collection, path, data);
+  }
+
   async function store(owner: string, fileName: string, content: Buffer): Promise<Media> {
     if (content.length > sizeLimit) throw new HttpError(413, 'File is too large. Maximum allowed size is 10MB.');
     const start = content.toString('latin1', 0, 16);
@@ -80,11 +111,13 @@ export function createFiles({ journal, folder, documents, verifyToken }: Context
     };
   }
 
-  /** Only the owner and those who manage the owner's account come past this. */
-  function authorize(request: IncomingMessage, owner: string) {
+  /** A picture belongs to those who may change its record; until it has one, to its uploader's account. */
+  function authorize(request: IncomingMessage, { owner, home }: Pick<StoredFile, 'owner' | 'home'>) {
     const user = verifyToken(bearerToken(request));
     if (!user) throw new HttpError(401, 'You need to be logged in to change files.');
-    if (!new Person(user, documents.store, () => false).manages(owner)) {
+    const person = new Person(user, documents.store);
+    const record = home && documents.get(home.path);
+    if (!(record ? mayChange(person, home.path, record, home.field) : person.manages(owner))) {
       throw new HttpError(403, 'These files belong to somebody else.');
     }
   }
@@ -92,7 +125,7 @@ export function createFiles({ journal, folder, documents, verifyToken }: Context
   const handle: Handler['handle'] = async (request, response, { pathname }) => {
     if (request.method === 'POST' && pathname === '/api/tovira/upload-file') {
       const form = await readForm(request);
-      authorize(request, `${form.get('uid')}`);
+      authorize(request, { owner: `${form.get('uid')}` });
       const file = form.get('file');
       if (!(file instanceof File)) throw new HttpError(400, 'The form holds no file.');
       const media = await store(`${form.get('uid')}`, file.name, Buffer.from(await file.arrayBuffer()));
@@ -103,7 +136,7 @@ export function createFiles({ journal, folder, documents, verifyToken }: Context
     const file = files.get(pathname.slice(address.length));
     if (!file) throw new HttpError(404, 'This file does not exist.');
     if (request.method === 'DELETE') {
-      authorize(request, file.owner);
+      authorize(request, file);
       commit({ delete: file.id });
       inMemory.delete(file.id);
       if (diskFolder) await rm(pathOf(file), { force: true });

@@ -23,8 +23,9 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   function findFor({ deviceId, scheduleId, routineId }: Record<string, unknown>) {
     const device = typeof deviceId === 'string' && !deviceId.includes('/') && documents.get(`devices/${deviceId}`);
     if (!device) throw new HttpError(404, 'This device is not known.');
+    if (device.deviceType !== 'tv') throw new HttpError(403, 'Only a TV answers without a sign-in.');
     const isLinked = ({ seniorProfileId }: Occurrence) =>
-      (device.linkedSeniorProfileIds as string[] | undefined)?.includes(seniorProfileId) ?? false;
+      Array.isArray(device.linkedSeniorProfileIds) && device.linkedSeniorProfileIds.includes(seniorProfileId);
     if (typeof scheduleId === 'string' && scheduleId && !scheduleId.includes('/')) {
       const data = documents.get<Occurrence>(pathOf(scheduleId));
       return data && isLinked(data) ? { id: scheduleId, data } : undefined;

@@ -377,10 +377,12 @@ it('carries notes both ways, and their answers back', async () => {
 
 it('lets a TV answer, but only for its own senior', async () => {
   const id = await ringAt('08:00');
-  await set('devices/foreign', { ...aDevice('foreign'), linkedSeniorProfileIds: ['somebody'] });
+  await set('devices/foreign', { ...aDevice('foreign'), deviceType: 'tv', linkedSeniorProfileIds: ['somebody'] });
   const body = { scheduleId: id, routineId: 'pills', alarmId: null };
   const respond = (fields: Fields) => ask('POST', '/tvRespondToSchedule', { ...body, ...fields });
   await respond({ deviceId: 'foreign', userAction: 'taken' });
+  await respond({ deviceId: 'phone', userAction: 'taken' });
+  await update('devices/phone', { deviceType: 'tv' });
   await respond({ deviceId: 'phone', userAction: 'skipped', scheduleId: null });
   await respond({ deviceId: 'phone', userAction: 'taken' });
   await becomes({ status: 'executed', phone: 'acknowledged', tablet: 'cancelled' });

@@ -11,7 +11,7 @@ import { newOccurrence, type Occurrence } from './records.ts';
 
 /** Whether somebody may act in a senior's name. */
 export const managesSenior = ({ documents }: Pick<Context, 'documents'>, user: User, seniorId: unknown) =>
-  new Member(user, documents.store, () => false).manages(seniorId);
+  new Member(user, documents.store).manages(seniorId);
 
 const mostLetters = 500;
 

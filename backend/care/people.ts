@@ -51,7 +51,7 @@ export const isLinkOpen = (link: Link | undefined): link is Link =>
 function hears({ accessLevelCode = '', customPermissions }: Link, concern: Concern): boolean {
   if (concern === 'emergency') return true;
   if (accessLevelCode === 'custom') return customPermissions?.[permissions[concern]] === true;
-  return levels[accessLevelCode]?.includes(concern) ?? false;
+  return Object.hasOwn(levels, accessLevelCode) && levels[accessLevelCode]!.includes(concern);
 }
 
 export type People = ReturnType<typeof createPeople>;

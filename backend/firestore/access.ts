@@ -1,32 +1,13 @@
-// Puts the rules between the clients and the store, and remembers who found whom by a link code.
+// The door between the clients and the store: the database's limits, the shape of a record, then the rules.
 import type { Context } from '../context.ts';
 import type { User } from '../auth/user.ts';
 import { DatabaseError } from './errors.ts';
+import { checkQuery, checkSize } from './limits.ts';
+import { createLinkCodes } from './linkCodes.ts';
 import { type Query, runQuery } from './query.ts';
-import { isCodeQuery, mayFind, mayRead, mayWrite, Person } from './rules.ts';
+import { mayFind, mayRead, mayWrite, Person, toCodeQuery } from './rules.ts';
+import { checkShape } from './shapes.ts';
 import type { Change, Commit, StoredDocument, Write } from './store.ts';
-
-const hour = 3_600_000;
-
-type LookUp = [uid: string, profileId: string, time: number];
-
-function createLookUps({ journal, clock }: Context) {
-  const times = new Map<string, LookUp>();
-  const put = (lookUp: LookUp) => void times.set(`${lookUp[0]} ${lookUp[1]}`, lookUp);
-  const isRecent = (lookUp?: LookUp) => !!lookUp && clock.now().getTime() - lookUp[2] <= hour;
-  const append = journal.section<LookUp>('lookUps', {
-    state: () => [...times.values()].filter(isRecent),
-    apply: put
-  });
-  return {
-    has: (uid: string, profileId: string) => isRecent(times.get(`${uid} ${profileId}`)),
-    add(uid: string, profileId: string) {
-      const lookUp: LookUp = [uid, profileId, clock.now().getTime()];
-      append(lookUp);
-      put(lookUp);
-    }
-  };
-}
 
 /** The store as one client may use it. What the rules refuse fails with PERMISSION_DENIED. */
 export type Reader = {
@@ -41,12 +22,12 @@ export const refusal = () => new DatabaseError('PERMISSION_DENIED', 'Missing or 
 
 export function createAccess(context: Context) {
   const { store } = context.documents;
-  const lookUps = createLookUps(context);
+  const linkCodes = createLinkCodes(context);
 
   return function accessOf(user: User | undefined): Reader {
     const person = (changes?: Change[]) => {
       if (!user) throw refusal();
-      return new Person(user, store, (profileId) => lookUps.has(user.uid, profileId), changes);
+      return new Person(user, store, (profileId, field) => linkCodes.hasFound(user.uid, profileId, field), changes);
     };
     const reader: Reader = {
       mayRead: (path, document) => !!user && mayRead(person(), path, document?.fields),
@@ -57,18 +38,23 @@ export function createAccess(context: Context) {
         return document;
       },
       find(query) {
-        if (!reader.mayFind(query)) throw refusal();
-        const documents = runQuery(store, query);
-        if (user && query.collection === 'profiles' && isCodeQuery(query)) {
-          for (const { path } of documents) lookUps.add(user.uid, path.slice('profiles/'.length));
-        }
-        return documents;
+        if (!user || !reader.mayFind(query)) throw refusal();
+        checkQuery(query);
+        const run = () => runQuery(store, query);
+        const codeQuery = toCodeQuery(query);
+        return codeQuery ? linkCodes.lookUp(user.uid, codeQuery, run) : run();
       },
-      commit: (writes) =>
-        store.commit(writes, (changes) => {
+      commit(writes) {
+        const commit = store.commit(writes, (changes) => {
           const writer = person(changes);
+          changes.forEach(checkSize);
+          changes.forEach(checkShape);
           if (!changes.every((change) => mayWrite(writer, change))) throw refusal();
-        })
+          return linkCodes.renewalsFor(changes);
+        });
+        linkCodes.forget(commit.changes);
+        return commit;
+      }
     };
     return reader;
   };

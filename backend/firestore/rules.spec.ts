@@ -1,8 +1,18 @@
 import { describe, expect, it } from 'vitest';
+import { normalizeRoutineSchedule } from '#stores/records/normalizers.ts';
 import type { Context } from '../context.ts';
 import { openJournal } from '../journal.ts';
 import { createAccess } from './access.ts';
-import { Documents, type DocumentWrite, type Fields, increment, toWrite } from './documents.ts';
+import {
+  arrayRemove,
+  arrayUnion,
+  deleteField,
+  Documents,
+  type DocumentWrite,
+  type Fields,
+  increment,
+  toWrite
+} from './documents.ts';
 import type { Query } from './query.ts';
 
 /*
@@ -34,6 +44,7 @@ function aCareCircle() {
     link('rob', 'full-account-manager', { isDeleted: true }),
     { set: 'devices/tv', data: { linkCode: 'tv-code', linkedSeniorProfileIds: ['sam'], linkedSeniors: { sam: {} } } },
     { set: 'devices/phone', data: { linkCode: '', linkedSeniorProfileIds: [] } },
+    { set: 'devices/tablet', data: { deviceType: 'tablet', linkedSeniorProfileIds: ['sam'] } },
     { set: 'routines/1', data: of },
     {
       set: 'routineSchedules/1',
@@ -71,6 +82,9 @@ const find = (collection: string, where: [string, string, unknown][], limit?: nu
   orderBy: [{ field: ['__name__'], descending: false }],
   limit
 });
+
+const update = (path: string, data: Fields): DocumentWrite => ({ update: path, data });
+const create = (path: string, data: Fields): DocumentWrite => ({ set: path, data });
 
 const circle = 'sam mia fay pat';
 
@@ -111,30 +125,35 @@ describe('reading', () => {
       circle
     ],
     ['several seniors', find('activityEvents', [['seniorId', 'in', ['sam', 'fay']]]), 'fay'],
+    ['a senior in a list', find('routines', [['seniorProfileId', '==', ['sam']]]), ''],
     ['one field too deep', find('routines', [['isActive', '==', true]]), '']
   ] as const)('%s', (_, query, allowed) => expect(whoMay((reader) => reader.find(query))).toBe(allowed));
 });
 
 describe('writing', () => {
-  const update = (path: string, data: Fields): DocumentWrite => ({ update: path, data });
-  const create = (path: string, data: Fields): DocumentWrite => ({ set: path, data });
+  const reading = { seniorProfileId: 'sam', type: 'weight', measuredAt: new Date() };
 
   it.each<[string, (uid: Name) => DocumentWrite, string]>([
     ['the own profile', (uid) => create(`profiles/${uid}`, { id: uid }), 'sam mia fay pat rob xan'],
     ['closing the own account', (uid) => create(`profiles/${uid}`, { id: uid, isDeleted: true }), ''],
     ["a senior's profile", () => update('profiles/sam', { allergies: 'nuts' }), 'sam mia'],
-    ["a senior's push tokens", () => update('profiles/sam', { 'fcmTokens.a': 1 }), 'sam'],
+    ["a senior's push tokens", () => update('profiles/sam', { 'fcmTokens.a': { token: 'x' } }), 'sam'],
     ["somebody's milestones", () => update('profiles/sam', { userEngagement: { score: 10 } }), circle],
     ['a counter without a link', () => update('profiles/sam', { totalLinks: increment(1) }), 'sam mia'],
     ['deleting for good', () => ({ delete: 'routines/1' }), ''],
-    ["a TV's facts", () => update('devices/tv', { fcmToken: 'x', identifyRequest: 1 }), everybody.join(' ')],
+    ["a TV's facts", () => update('devices/tv', { fcmToken: 'x', identifyRequest: new Date() }), everybody.join(' ')],
     ["a TV's settings", () => update('devices/tv', { 'linkedSeniors.sam.isActive': false }), 'sam mia'],
     ['linking a device', () => update('devices/phone', { linkedSeniorProfileIds: ['sam'] }), 'sam mia'],
     ['unlinking a device', () => update('devices/tv', { linkedSeniorProfileIds: [] }), 'sam mia'],
+    ['calling a tablet a TV', () => update('devices/tablet', { deviceType: 'tv' }), 'sam mia'],
     ['a new routine', () => create('routines/2', { seniorProfileId: 'sam' }), 'sam mia'],
     ['a routine', () => update('routines/1', { title: 'x' }), 'sam mia'],
     ['a routine taken away', (uid) => update('routines/1', { seniorProfileId: uid }), 'sam'],
-    ['an invented occurrence', () => create('routineSchedules/2', { seniorProfileId: 'sam' }), ''],
+    [
+      'an invented occurrence',
+      () => create('routineSchedules/2', { ...normalizeRoutineSchedule({ seniorProfileId: 'sam' }).data }),
+      ''
+    ],
     [
       'an answer',
       () => update('routineSchedules/1', { userAction: 'taken', 'deviceDetails.new.response': 'acknowledged' }),
@@ -146,15 +165,15 @@ describe('writing', () => {
       () => update('routineSchedules/1', { isDeleted: false, maxAutoDisplays: 3 }),
       circle
     ],
+    ['making a note of a dose', () => update('routineSchedules/1', { alertType: 'note', noteText: 'x' }), ''],
+    ['completing it with own values', () => update('routineSchedules/1', { isTestMode: true }), ''],
+    ['closing it unanswered', () => update('routineSchedules/1', { status: 'executed' }), 'sam mia'],
+    ['closing it as taken', () => update('routineSchedules/1', { status: 'executed', userAction: 'taken' }), circle],
     ['deleting an occurrence', () => update('routineSchedules/1', { isDeleted: true }), 'sam mia'],
     ['silencing an orphan', () => update('alertScheduleDevices/1', { status: 'cancelled' }), circle],
     ['ringing', () => update('alertScheduleDevices/1', { status: 'waiting' }), ''],
-    ['a reading', (uid) => create('vitalReadings/2', { seniorProfileId: 'sam', recordedByProfileId: uid }), circle],
-    [
-      "a reading in Fay's name",
-      () => create('vitalReadings/2', { seniorProfileId: 'sam', recordedByProfileId: 'fay' }),
-      'fay'
-    ],
+    ['a reading', (uid) => create('vitalReadings/2', { ...reading, recordedByProfileId: uid }), circle],
+    ["a reading in Fay's name", () => create('vitalReadings/2', { ...reading, recordedByProfileId: 'fay' }), 'fay'],
     ['correcting a reading', () => update('vitalReadings/1', { pulse: 60 }), 'sam mia fay'],
     [
       'an event',
@@ -172,49 +191,210 @@ describe('writing', () => {
   ])('%s', (_, write, allowed) => expect(whoMay((reader, uid) => reader.commit([toWrite(write(uid))]))).toBe(allowed));
 });
 
-describe('linking', () => {
-  const newLink = (uid: Name, other: Name) => [
-    {
-      set: `profileLinks/${other}_${uid}`,
-      data: { seniorProfileId: other, caregiverProfileId: uid, accessLevelCode: 'full-account-manager' }
-    },
-    { update: `profiles/${other}`, data: { totalLinks: increment(1), linkedCaregiverIds: [uid] } },
-    { update: `profiles/${uid}`, data: { totalLinks: increment(1) } }
-  ];
+describe('the door', () => {
+  it.each<[string, Fields]>([
+    ['profileLinks/sam_xan', { seniorProfileId: 'sam', caregiverProfileId: ['xan'] }],
+    ['profileLinks/_sam', { seniorProfileId: '', caregiverProfileId: 'sam' }],
+    ['profileLinks/sam_fay', { accessLevelCode: 'constructor' }],
+    ['profileLinks/sam_fay', { isDeleted: 1 }],
+    ['profiles/sam', { fcmTokens: { phone: null } }],
+    ['profiles/sam', { reminderPreferences: { alertDisplayDelay: { master: '99999999999999h' } } }],
+    ['devices/phone', { linkedSeniorProfileIds: 'sam' }],
+    ['routines/2', { title: 'whose?' }],
+    ['routines/1', { intervalValue: Infinity }],
+    ['routines/1', { specificDate: '2027-02-30' }],
+    ['routines/1', { createdAt: 'x' }],
+    ['routines/1', { frequencyType: 'constructor' }],
+    ['routines/1', { appointmentReminderTemplate: 'constructor' }],
+    ['routineSchedules/1', { status: deleteField }],
+    ['vitalReadings/1', { type: 'constructor' }],
+    ['vitalReadings/1', { pulse: NaN }],
+    ['routines/1', { details: 'x'.repeat(2 ** 20) }],
+    ['routines/1', { title: 'x'.repeat(2 ** 19), details: 'x'.repeat(2 ** 19) }]
+  ])('refuses odd record %#: %s', (set, data) => {
+    expect(() =>
+      aCareCircle()
+        .as('sam')
+        .commit([toWrite({ set, data, merge: true })])
+    ).toThrow(/not valid|1 MiB/);
+  });
 
-  it('takes the code of the other side, looked up within the last hour', () => {
-    const { as, time, documents } = aCareCircle();
-    const linkXan = () => as('xan').commit(newLink('xan', 'sam').map(toWrite));
+  it('lets unknown fields through, and an odd old record be deleted', () => {
+    const { as, documents } = aCareCircle();
+    documents.commit([update('routines/1', { frequencyType: 'constructor' })]);
+    as('sam').commit([toWrite(update('routines/1', { isDeleted: true, reason: ['odd'] }))]);
+    expect(documents.get('routines/1')).toMatchObject({ isDeleted: true });
+  });
+
+  const numbers = (length: number) => Array.from({ length }, (_, index) => index);
+
+  it.each<[string, [string, string, unknown][], string, RegExp?]>([
+    ['30 values', [['status', 'in', numbers(30)]], ''],
+    ['31 values', [['status', 'in', numbers(31)]], '', /alternatives/],
+    [
+      '36 combinations',
+      [
+        ['status', 'in', numbers(6)],
+        ['userAction', 'in', numbers(6)]
+      ],
+      '',
+      /alternatives/
+    ],
+    [
+      'two lists',
+      [
+        ['a', 'array-contains', 1],
+        ['b', 'array-contains', 1]
+      ],
+      '',
+      /one list/
+    ],
+    ['an order with an index', [['routineId', '==', '1']], 'scheduledTime'],
+    ['an order without', [], 'createdAt', /index/],
+    ['an index that lacks a field', [['isDeleted', '==', false]], 'scheduledTime', /index/],
+    ['a range with an index', [['userAction', '!=', 'none']], ''],
+    [
+      'an index in the other direction',
+      [
+        ['routineId', '==', '1'],
+        ['scheduledTime', '>', 0]
+      ],
+      '',
+      /index/
+    ]
+  ])('answers a query as the hosted database does: %s', (_, where, newestBy, failure?: RegExp) => {
+    const query = find('routineSchedules', [['seniorProfileId', '==', 'sam'], ...where]);
+    if (newestBy) query.orderBy = [newestBy, '__name__'].map((name) => ({ field: [name], descending: true }));
+    const run = () => aCareCircle().as('sam').find(query);
+    if (failure) expect(run).toThrow(failure);
+    else expect(run).not.toThrow();
+  });
+});
+
+describe('linking', () => {
+  const full = { accessLevelCode: 'full-account-manager' };
+
+  function people() {
+    const circle = aCareCircle();
+    const { as, documents } = circle;
+    const lookUp = (uid: Name, field: string, code: unknown) =>
+      as(uid).find(find('profiles', [[field, '==', code]], 2));
+    const codeOf = (id: Name, role: string) => documents.get(`profiles/${id}`)![`${role}LinkCode`];
+    const counters = (senior: Name, caregiver: Name, step: number) => [
+      update(`profiles/${senior}`, {
+        totalLinks: increment(step),
+        linkedCaregiverIds: (step > 0 ? arrayUnion : arrayRemove)(caregiver)
+      }),
+      update(`profiles/${caregiver}`, { totalLinks: increment(step) })
+    ];
+    const commit = (uid: Name, ...writes: DocumentWrite[]) => as(uid).commit(writes.map(toWrite));
+    return {
+      ...circle,
+      lookUp,
+      codeOf,
+      commit,
+      enter: (uid: Name, role: string, of: Name) => lookUp(uid, `${role}LinkCode`, codeOf(of, role)),
+      join: (uid: Name, senior: Name, caregiver: Name, fields: Fields = {}, ...more: DocumentWrite[]) =>
+        commit(
+          uid,
+          create(`profileLinks/${senior}_${caregiver}`, {
+            seniorProfileId: senior,
+            caregiverProfileId: caregiver,
+            ...fields
+          }),
+          ...counters(senior, caregiver, 1),
+          ...more
+        ),
+      end: (uid: Name, caregiver: Name) =>
+        commit(uid, update(`profileLinks/sam_${caregiver}`, { isDeleted: true }), ...counters('sam', caregiver, -1))
+    };
+  }
+
+  it("takes the senior's code, looked up within the last hour", () => {
+    const { enter, join, time, documents } = people();
+    const linkXan = () => join('xan', 'sam', 'xan');
+    // Neither the own code nor the one for the other role proves anything.
+    enter('xan', 'caregiver', 'xan');
+    enter('xan', 'caregiver', 'sam');
     expect(linkXan).toThrow('permissions');
-    // The own code proves nothing.
-    as('xan').find(find('profiles', [['caregiverLinkCode', '==', 'c-xan']], 2));
-    expect(linkXan).toThrow('permissions');
-    as('xan').find(find('profiles', [['seniorLinkCode', '==', 's-sam']], 2));
+    enter('xan', 'senior', 'sam');
     time.now = new Date('2026-03-01T09:01:00Z');
     expect(linkXan).toThrow('permissions');
-    as('xan').find(find('profiles', [['seniorLinkCode', '==', 's-sam']], 2));
+    enter('xan', 'senior', 'sam');
     linkXan();
     expect(documents.get('profiles/sam')).toMatchObject({ totalLinks: 2, linkedCaregiverIds: ['xan'] });
   });
 
-  it('lets a manager link a caregiver to the senior, and counts only what happened', () => {
-    const { as } = aCareCircle();
-    as('mia').find(find('profiles', [['caregiverLinkCode', '==', 'c-xan']], 2));
-    const [create, senior, caregiver] = newLink('xan', 'sam').map(toWrite);
-    const tooMuch = toWrite({ update: 'profiles/xan', data: { totalLinks: increment(2) } });
-    expect(() => as('mia').commit([create!, senior!, tooMuch])).toThrow('permissions');
-    as('mia').commit([create!, senior!, caregiver!]);
+  const custom = (customPermissions: Fields) => ({ accessLevelCode: 'custom', customPermissions });
+
+  it.each<[Fields | undefined, Fields, boolean]>([
+    [full, full, true],
+    [{ accessLevelCode: 'family-monitor' }, full, false],
+    [custom({ viewAlertHistory: true }), custom({ viewAlertHistory: true, manageSchedules: false }), true],
+    [custom({ viewAlertHistory: true }), custom({ viewAlertHistory: true, fullProfileManagement: true }), false],
+    [undefined, { accessLevelCode: 'family-monitor' }, true],
+    [undefined, { ...full, isDisabledByCaregiver: true }, false],
+    [undefined, custom({ fullProfileManagement: true }), false]
+  ])('with the offer %j a caregiver takes %j: %s', (linkCodeDefaults, taken, isAllowed) => {
+    const { enter, join, documents } = people();
+    documents.commit([update('profiles/sam', { linkCodeDefaults })]);
+    enter('xan', 'senior', 'sam');
+    const linkXan = () => join('xan', 'sam', 'xan', taken);
+    if (isAllowed) expect(linkXan).not.toThrow();
+    else expect(linkXan).toThrow('permissions');
   });
 
-  it('ends with the link: a caregiver who leaves keeps nothing', () => {
-    const { as } = aCareCircle();
-    as('fay').commit(
-      [
-        { update: 'profileLinks/sam_fay', data: { isDeleted: true } },
-        { update: 'profiles/sam', data: { totalLinks: increment(-1) } },
-        { update: 'profiles/fay', data: { totalLinks: increment(-1) } }
-      ].map(toWrite)
-    );
-    expect(() => as('fay').get('routines/1')).toThrow('permissions');
+  it('lets a manager link a caregiver to the senior, and counts only what happened', () => {
+    const { enter, join } = people();
+    enter('mia', 'senior', 'xan');
+    expect(() => join('mia', 'sam', 'xan', full)).toThrow('permissions');
+    enter('mia', 'caregiver', 'xan');
+    const tooMuch = update('profiles/xan', { totalLinks: increment(1) });
+    expect(() => join('mia', 'sam', 'xan', full, tooMuch)).toThrow('permissions');
+    join('mia', 'sam', 'xan', full);
+  });
+
+  it('gives nothing for a code read in a profile, not even after leaving; its owner may still invite', () => {
+    const { enter, join, end } = people();
+    enter('fay', 'senior', 'mia');
+    expect(() => join('fay', 'mia', 'fay')).toThrow('permissions');
+    end('fay', 'fay');
+    expect(() => join('fay', 'mia', 'fay')).toThrow('permissions');
+    enter('mia', 'caregiver', 'pat');
+    join('mia', 'mia', 'pat', full);
+  });
+
+  it.each<[Name, Name]>([
+    ['fay', 'fay'],
+    ['pat', 'pat'],
+    ['sam', 'mia']
+  ])('when %s ends the link of %s, only the new code opens it again', (uid, caregiver) => {
+    const { as, enter, lookUp, join, end, codeOf, documents } = people();
+    const commits: unknown[] = [];
+    enter(caregiver, 'senior', 'sam');
+    documents.onCommit((changes) => commits.push(changes));
+    end(uid, caregiver);
+    expect(commits).toHaveLength(1);
+    expect(() => as(caregiver).get('profiles/sam')).toThrow('permissions');
+    expect(lookUp(caregiver, 'seniorLinkCode', 's-sam')).toEqual([]);
+    expect(() => join(caregiver, 'sam', caregiver)).toThrow('permissions');
+    expect(codeOf(caregiver, 'caregiver')).toMatch(/^\d{4}(-\d{4}){3}$/);
+    enter(caregiver, 'senior', 'sam');
+    join(caregiver, 'sam', caregiver);
+  });
+
+  it('answers an account 20 wrong codes an hour, of profiles and devices together', () => {
+    const { as, enter, lookUp, commit, time } = people();
+    for (let guess = 0; guess < 30; guess++) enter('xan', 'senior', 'sam');
+    for (let guess = 0; guess < 10; guess++) as('xan').find(find('devices', [['linkCode', '==', `${guess}`]], 2));
+    // Finding himself by each guess doesn't help, but for the first.
+    for (let guess = 0; guess < 11; guess++) {
+      commit('xan', update('profiles/xan', { seniorLinkCode: `${guess}` }));
+      lookUp('xan', 'seniorLinkCode', `${guess}`);
+    }
+    expect(() => enter('xan', 'senior', 'sam')).toThrow('Too many');
+    expect(enter('rob', 'senior', 'sam')).toHaveLength(1);
+    time.now = new Date('2026-03-01T09:01:00Z');
+    expect(enter('xan', 'senior', 'sam')).toHaveLength(1);
   });
 });

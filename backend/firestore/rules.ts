@@ -1,6 +1,8 @@
 // Who may read and write which records. The table at the end is the whole of it; what stands above are its words.
+import { normalizeRoutineSchedule } from '#stores/records/normalizers.ts';
 import type { User } from '../auth/user.ts';
 import type { Query } from './query.ts';
+import { isId } from './shapes.ts';
 import type { Change, Store } from './store.ts';
 import { compareValues, type Fields, isMap } from './values.ts';
 
@@ -15,38 +17,42 @@ function changedIn(before: unknown, after: unknown): string[] {
   return [...new Set([...Object.keys(old), ...Object.keys(fresh)])].filter((name) => !isSame(name));
 }
 
-const linkPath = (seniorId: unknown, caregiverId: unknown) => `profileLinks/${String(seniorId)}_${String(caregiverId)}`;
-const isLive = (link: Fields | undefined): link is Fields => !!link && link.isDeleted !== true;
+export const isLive = (record: Fields | undefined): record is Fields => !!record && record.isDeleted !== true;
 
 /** Those that let a caregiver act in the senior's name. */
-const managingLevels = ['full-account-manager', 'care-manager'];
+const managingLevels: unknown[] = ['full-account-manager', 'care-manager'];
 
 function allowsManaging(link: Fields): boolean {
   if (link.isDisabledBySenior === true || link.isDisabledByCaregiver === true) return false;
   if (link.accessLevelCode === 'custom') return mapOf(link.customPermissions).fullProfileManagement === true;
-  return managingLevels.includes(String(link.accessLevelCode));
+  return managingLevels.includes(link.accessLevelCode);
 }
 
-/** One person's place in the care circles, as it is before or after the commit that is being judged. */
+type HasFound = (profileId: string, field: 'seniorLinkCode' | 'caregiverLinkCode') => boolean;
+
+/** One person's place in the care circles as it was before the commit that is being judged: no link speaks for itself. */
 export class Person {
   readonly uid: string;
   /** A TV signs in without an account. */
   readonly isMember: boolean;
+  /** Whether the person has just looked up that code of a profile. */
+  readonly hasFound: HasFound;
   readonly #store: Store;
-  readonly #changes: Map<string, Change>;
-  readonly #foundByCode: (profileId: string) => boolean;
+  readonly #changes: Change[];
 
-  constructor(user: User, store: Store, foundByCode: (profileId: string) => boolean, changes: Change[] = []) {
+  constructor(user: User, store: Store, hasFound: HasFound = () => false, changes: Change[] = []) {
     this.uid = user.uid;
     this.isMember = user.provider !== 'anonymous';
+    this.hasFound = hasFound;
     this.#store = store;
-    this.#foundByCode = foundByCode;
-    this.#changes = new Map(changes.map((change) => [change.path, change]));
+    this.#changes = changes;
   }
 
-  #versions(path: string): (Fields | undefined)[] {
-    const change = this.#changes.get(path);
-    return change ? [change.before?.fields, change.after?.fields] : [this.#store.get(path)?.fields];
+  #liveLink(seniorId: unknown, caregiverId: unknown): Fields | undefined {
+    if (!this.isMember || !isId(seniorId) || !isId(caregiverId)) return undefined;
+    const link = this.#store.get(`profileLinks/${seniorId}_${caregiverId}`)?.fields;
+    const isTheirs = link?.seniorProfileId === seniorId && link.caregiverProfileId === caregiverId;
+    return isTheirs && isLive(link) ? link : undefined;
   }
 
   is(profileId: unknown): boolean {
@@ -54,47 +60,37 @@ export class Person {
   }
 
   isLinkedTo(seniorId: unknown): boolean {
-    return this.is(seniorId) || (this.isMember && this.#versions(linkPath(seniorId, this.uid)).some(isLive));
+    return this.is(seniorId) || !!this.#liveLink(seniorId, this.uid);
   }
 
   manages(seniorId: unknown): boolean {
-    if (this.is(seniorId)) return true;
-    return (
-      this.isMember && this.#versions(linkPath(seniorId, this.uid)).some((link) => isLive(link) && allowsManaging(link))
-    );
+    const link = this.#liveLink(seniorId, this.uid);
+    return this.is(seniorId) || (!!link && allowsManaging(link));
   }
 
   /** Linked to each other, or both to one senior. */
   isConnectedTo(profileId: unknown): boolean {
-    const isCarerOf = (seniorId: unknown) => this.#versions(linkPath(seniorId, profileId)).some(isLive);
-    return this.isLinkedTo(profileId) || (this.isMember && [this.uid, ...this.#seniors()].some(isCarerOf));
-  }
-
-  /** Those that a live link names this person a caregiver of. */
-  #seniors(): unknown[] {
-    const stored = this.#store.collection('profileLinks').find(['caregiverProfileId'], this.uid);
-    const paths = new Set([...[...stored].map(({ path }) => path), ...this.#changes.keys()]);
-    return [...paths]
-      .filter((path) => path.startsWith('profileLinks/'))
-      .flatMap((path) => this.#versions(path))
-      .filter((link) => isLive(link) && link.caregiverProfileId === this.uid)
-      .map((link) => link!.seniorProfileId);
+    if (this.isLinkedTo(profileId)) return true;
+    const links = this.#store.collection('profileLinks').find(['caregiverProfileId'], this.uid);
+    const seniors = [...links].map(({ fields }) => fields.seniorProfileId).filter((id) => this.isLinkedTo(id));
+    return [this.uid, ...seniors].some((seniorId) => this.#liveLink(seniorId, profileId));
   }
 
   isTvOf(seniorId: unknown): boolean {
     const device = this.isMember ? undefined : this.#store.get(`devices/${this.uid}`)?.fields;
-    return listOf(device?.linkedSeniorProfileIds).includes(seniorId);
+    return isId(seniorId) && listOf(device?.linkedSeniorProfileIds).includes(seniorId);
   }
 
-  hasFoundByCode(profileId: unknown): boolean {
-    return this.#foundByCode(String(profileId));
+  /** What a senior offers to whoever comes with the code. */
+  offerOf(seniorId: string): Fields {
+    return mapOf(this.#store.get(`profiles/${seniorId}`)?.fields.linkCodeDefaults);
   }
 
   /** Whether a profile's counter and list follow exactly from the links that the same commit creates and deletes. */
   countsLinksOf(profileId: string, before: Fields, after: Fields): boolean {
     let total = Number(before.totalLinks ?? 0);
     const caregivers = new Set(listOf(before.linkedCaregiverIds));
-    for (const { path, before, after } of this.#changes.values()) {
+    for (const { path, before, after } of this.#changes) {
       const [old, fresh] = [before?.fields, after?.fields];
       if (!path.startsWith('profileLinks/') || isLive(old) === isLive(fresh)) continue;
       const link = (fresh ?? old)!;
@@ -126,12 +122,25 @@ const within =
   (name: string) =>
     names.includes(name);
 
-/** Creating a link, or replacing a deleted one, needs a code of the other side that was looked up shortly before. */
-function mayLink(person: Person, { seniorProfileId: senior, caregiverProfileId: caregiver }: Fields, id: string) {
-  if (`profileLinks/${id}` !== linkPath(senior, caregiver)) return false;
-  // The new link must not speak for itself: it would make its caregiver a manager.
-  if (person.is(caregiver) && !person.is(senior)) return person.hasFoundByCode(senior);
-  return person.manages(senior) && person.hasFoundByCode(caregiver);
+/** Whether a link has the level and permissions that its senior offers; without an offer, none that manages. */
+function keepsToOffer(link: Fields, offer: Fields): boolean {
+  const [taken, offered] = [link, offer].map(({ customPermissions }) =>
+    Object.entries(mapOf(customPermissions)).flatMap(([name, isGiven]) => (isGiven ? [name] : []))
+  ) as [string[], string[]];
+  if (!offer.accessLevelCode) {
+    return !managingLevels.includes(link.accessLevelCode) && !taken.includes('fullProfileManagement');
+  }
+  return link.accessLevelCode === offer.accessLevelCode && compareValues(taken.sort(), offered.sort()) === 0;
+}
+
+/** Creating a link, or replacing a deleted one, needs the code that the other side shows for its role in it. */
+function mayLink(person: Person, link: Fields, id: string) {
+  const { seniorProfileId: senior, caregiverProfileId: caregiver } = link;
+  if (!isId(senior) || !isId(caregiver) || id !== `${senior}_${caregiver}`) return false;
+  if (person.manages(senior) && person.hasFound(caregiver, 'caregiverLinkCode')) return true;
+  if (!person.is(caregiver) || !person.hasFound(senior, 'seniorLinkCode')) return false;
+  // Who can read a profile can read the code in it: knowing it is no sign that it was given to him.
+  return person.is(senior) || (!person.isConnectedTo(senior) && keepsToOffer(link, person.offerOf(senior)));
 }
 
 /** Linking, settings and unlinking: only for seniors whom the writer is or manages. Everything else is a device's own. */
@@ -139,6 +148,21 @@ function mayWriteDevice(person: Person, before: Fields, after: Fields) {
   const [old, fresh] = [before, after].map((device) => listOf(device.linkedSeniorProfileIds));
   const moved = [...old!, ...fresh!].filter((seniorId) => !(old!.includes(seniorId) && fresh!.includes(seniorId)));
   return [...moved, ...changedIn(before.linkedSeniors, after.linkedSeniors)].every((id) => person.manages(id));
+}
+
+/** A TV answers alarms without an identity, so nobody but itself and its seniors' side declares a device one. */
+function mayBecomeTv(person: Person, device: Fields, id: string) {
+  return person.uid === id || listOf(device.linkedSeniorProfileIds).every((seniorId) => person.manages(seniorId));
+}
+
+/** Closed without an answer and without a time-out: no caregiver hears of it. */
+const isHushed = ({ status, userAction }: Fields) =>
+  within('executed', 'failed', 'cancelled')(status as string) && !within('taken', 'skipped')(userAction as string);
+
+/** Whoever reads an old occurrence completes it, with what every reader takes for granted anyway. */
+function isDefault(field: string, before: Fields, after: Fields) {
+  const defaults = normalizeRoutineSchedule(before).updates ?? {};
+  return Object.hasOwn(defaults, field) && !changedIn(defaults, after).includes(field);
 }
 
 const isAnswer = within('status', 'userAction', 'userLastActionAt', 'resolvedAt', 'snoozeCount', 'updatedAt');
@@ -151,6 +175,7 @@ function areDeviceAnswers(before: unknown, after: unknown) {
 const rules: Record<string, Rule> = {
   profiles: {
     read: (person, _, id) => person.isConnectedTo(id) || person.isTvOf(id),
+    list: () => false,
     codes: ['caregiverLinkCode', 'seniorLinkCode'],
     create: (person, profile, id) => person.is(id) && profile.isDeleted !== true,
     change: (person, changed, before, after, id) =>
@@ -170,7 +195,8 @@ const rules: Record<string, Rule> = {
       if (!isLive(before) && isLive(after)) return mayLink(person, after, id);
       if (person.is(before.seniorProfileId)) return true;
       if (!person.is(before.caregiverProfileId)) return person.manages(before.seniorProfileId);
-      return !changed.some(within('accessLevelCode', 'customPermissions', 'isDisabledBySenior', 'disabledBySeniorAt'));
+      const isSeniors = within('accessLevelCode', 'customPermissions', 'isDisabledBySenior', 'disabledBySeniorAt');
+      return isLive(before) && !changed.some(isSeniors);
     }
   },
   devices: {
@@ -178,7 +204,9 @@ const rules: Record<string, Rule> = {
     list: (person, device) => listOf(device.linkedSeniorProfileIds).some((seniorId) => person.isLinkedTo(seniorId)),
     codes: ['linkCode'],
     create: (person, device) => mayWriteDevice(person, {}, device),
-    change: (person, _, before, after) => mayWriteDevice(person, before, after)
+    change: (person, changed, before, after, id) =>
+      mayWriteDevice(person, before, after) &&
+      (!changed.includes('deviceType') || after.deviceType !== 'tv' || mayBecomeTv(person, before, id))
   },
   routines: {
     read: (person, routine) => person.isLinkedTo(routine.seniorProfileId),
@@ -191,8 +219,8 @@ const rules: Record<string, Rule> = {
     change: (person, changed, before, after) =>
       person.isLinkedTo(before.seniorProfileId) &&
       changed.every((field) => {
-        // Whoever reads an old record completes it.
-        if (!Object.hasOwn(before, field) && after.isDeleted !== true) return true;
+        if (isDefault(field, before, after)) return true;
+        if (field === 'status' && isHushed(after)) return person.manages(before.seniorProfileId);
         if (field === 'isDeleted') return person.manages(before.seniorProfileId);
         return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
       })
@@ -248,6 +276,12 @@ export function mayWrite(person: Person, { path, before, after }: Change): boole
   return !!rule.change?.(person, changed, before.fields, after.fields, id);
 }
 
+/** Whether the person could give this field of a stored record another value. */
+export function mayChange(person: Person, path: string, record: Fields, field: string): boolean {
+  const { rule, id } = ruleFor(path);
+  return !!rule?.change?.(person, [field], record, record, id);
+}
+
 const mostAlternatives = 100;
 
 /** What a query's filters say about every record that it can find; one record for each choice that they leave. */
@@ -269,16 +303,19 @@ function demandedRecords({ where }: Query): Fields[] {
   );
 }
 
+export type CodeQuery = { field: string; code: string };
+
 /** A look-up by link code: exactly one code, and no more results than it takes to see that it is not unique. */
-export function isCodeQuery({ collection, where, limit = Infinity }: Query): boolean {
+export function toCodeQuery({ collection, where, limit = Infinity }: Query): CodeQuery | undefined {
   const [filter, ...more] = where;
-  if (!filter || !('op' in filter) || more.length || limit > 2) return false;
-  const isCode = filter.field.length === 1 && rules[collection]?.codes?.includes(filter.field[0]!);
-  return !!isCode && filter.op === '==' && typeof filter.value === 'string' && filter.value !== '';
+  if (!filter || !('op' in filter) || more.length || !(limit <= 2)) return undefined;
+  const { field, op, value } = filter;
+  const isCode = field.length === 1 && ruleFor(`${collection}/`).rule?.codes?.includes(field[0]!);
+  return isCode && op === '==' && isId(value) ? { field: field[0]!, code: value } : undefined;
 }
 
 export function mayFind(person: Person, query: Query): boolean {
-  if (isCodeQuery(query)) return person.isMember;
+  if (toCodeQuery(query)) return person.isMember;
   const { rule } = ruleFor(`${query.collection}/`);
   return !!rule && demandedRecords(query).every((record) => (rule.list ?? rule.read)(person, record, ''));
 }

@@ -173,12 +173,12 @@ export class Store {
     this.#reactions.push(reaction);
   }
 
-  /** `check` sees what the commit would change, and throws to refuse it. */
-  commit(writes: Write[], check?: (changes: Change[]) => void): Commit {
+  /** `check` sees what the commit would change, and throws to refuse it; what it returns is written along with it. */
+  commit(writes: Write[], check?: (changes: Change[]) => Write[]): Commit {
     const version = this.#nextVersion();
     const now = new Date(Math.floor(version / 1000));
     const changed = new Map<string, Change>();
-    const transformResults = writes.map((write) => {
+    const prepare = (write: Write) => {
       const { path } = write;
       const change = changed.get(path) ?? { path, before: this.get(path), after: this.get(path) };
       checkPrecondition(write, change.after);
@@ -187,9 +187,10 @@ export class Store {
       const { fields, results } = applyWrite(write, change.after?.fields ?? {}, now);
       change.after = fields && { path, version, fields };
       return results;
-    });
+    };
+    const transformResults = writes.map(prepare);
+    check?.([...changed.values()]).forEach(prepare);
     const changes = [...changed.values()];
-    check?.(changes);
     this.#append([
       version,
       ...changes.map(({ path, after }) => [path, after ? encodeFields(after.fields) : null] as const)

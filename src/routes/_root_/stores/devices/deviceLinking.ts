@@ -5,7 +5,7 @@ import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import { loadFirestore } from '../services/backend.ts';
 import { profile } from '../records/declarations.ts';
-import { DeviceLinkError } from '../records/errors.ts';
+import { DeviceLinkError, isGuessing, tooManyTries } from '../records/errors.ts';
 import { fetchList } from '../services/listen.ts';
 import { toMillis } from '../records/times.ts';
 import type { DeviceRecord } from '../records/types.ts';
@@ -28,6 +28,7 @@ export async function findDeviceByLinkCode(code: string): Promise<DeviceRecord |
     if (!code || !device?.linkCodeGeneratedAt || snapshot?.size !== 1) return null;
     return Date.now() - toMillis(device.linkCodeGeneratedAt) > codeLifetime ? null : device;
   } catch (error) {
+    if (isGuessing(error)) throw new DeviceLinkError('TOO_MANY_TRIES', tooManyTries);
     throw clientError(error, 'findDeviceByLinkCode', 'FIND_DEVICE_BY_LINK_CODE');
   }
 }

@@ -7,7 +7,7 @@ import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import { hasBackend, loadFirestore } from '../services/backend.ts';
 import { activeSeniorProfile, activeSeniorProfileId, profile, profileLinks, user } from '../records/declarations.ts';
 import { defaultCustomPermissions } from '../records/defaults.ts';
-import { LinkError } from '../records/errors.ts';
+import { isGuessing, LinkError, tooManyTries } from '../records/errors.ts';
 import { fetchProfileById, forgetPeople, rememberPerson } from './linkedProfiles.ts';
 import { fetchList } from '../services/listen.ts';
 import { forgetLinks, showNewLink } from './liveLinks.ts';
@@ -79,13 +79,15 @@ export async function findProfileByLinkCode(
     rememberPerson(found.id, found);
     return found;
   } catch (error) {
+    if (isGuessing(error)) throw new LinkError('TOO_MANY_TRIES', tooManyTries);
     throw clientError(error, 'findProfileByLinkCode', 'FIND_PROFILE_BY_LINK_CODE', { params: { field } });
   }
 }
 
 /**
  * Links a senior and a caregiver. Both sides may do so at the same moment, so the link is read and written in one
- * transaction: the counters of both profiles always equal the number of their live links.
+ * transaction: the counters of both profiles always equal the number of their live links. The backend takes it only
+ * after a look-up of the other side's code, so screens call `connectWith…Code`.
  */
 export async function createProfileLink(
   seniorProfileId: string,
@@ -134,6 +136,10 @@ export async function createProfileLink(
     });
   } catch (error) {
     if (error instanceof LinkError) throw error;
+    if ((error as { code?: string }).code === 'permission-denied' && get(user)?.uid === caregiverProfileId) {
+      const advice = 'If you are already in the same care circle, ask them to enter your code instead.';
+      throw new LinkError('REFUSED', `You cannot connect with this code. ${advice}`);
+    }
     throw clientError(error, 'createProfileLink', 'CREATE_PROFILE_LINK', {
       params: { seniorProfileId, caregiverProfileId }
     });
@@ -202,7 +208,11 @@ export async function findSeniorByLinkCode(code: string) {
   };
 }
 
-export async function connectWithSeniorCode(code: string, options: LinkOptions = {}) {
+/** The caregiver's side: enters the code that a senior shows. What the caregiver may do is the senior's choice alone. */
+export async function connectWithSeniorCode(
+  code: string,
+  options: Omit<LinkOptions, 'accessLevelCode' | 'customPermissions'> = {}
+) {
   if (!hasBackend) return { nickname: '', linkId: '' };
   const { nickname, seniorProfileId } = await findSeniorByLinkCode(code);
   // Just found by its code, so this is no second read.
@@ -213,8 +223,8 @@ export async function connectWithSeniorCode(code: string, options: LinkOptions =
     relationship: options.relationship ?? defaults?.relationship,
     title: options.title ?? get(profile)?.nickname,
     seniorTitle: options.seniorTitle ?? senior?.nickname,
-    accessLevelCode: options.accessLevelCode ?? defaults?.accessLevelCode,
-    customPermissions: options.customPermissions ?? defaults?.customPermissions
+    accessLevelCode: defaults?.accessLevelCode,
+    customPermissions: defaults?.customPermissions
   });
   return { nickname, linkId };
 }

@@ -1,0 +1,235 @@
+// What a client's record must look like before any rule or any care logic sees it. Fields that are not named here are
+// free, and only what a commit changes is checked: an odd old record can still be mended, paused or deleted.
+import { defaultCustomPermissions } from '#stores/records/defaults.ts';
+import { DatabaseError } from './errors.ts';
+import { type Change, collectionOf } from './store.ts';
+import { compareValues, type Fields, getField, isMap } from './values.ts';
+
+/** `old` is what stood in the value's place before. */
+type Shape = (value: unknown, old?: unknown) => boolean;
+
+export const isId = (value: unknown): value is string => typeof value === 'string' && /^[^/]{1,256}$/.test(value);
+
+const text: Shape = (value) => typeof value === 'string';
+/** Short, as it is copied into other people's records. */
+const name: Shape = (value) => typeof value === 'string' && value.length <= 1000;
+/** From a choice that may grow. Tables are asked for it, so it is not the name of something that every object has. */
+const code: Shape = (value) => name(value) && !((value as string) in Object.prototype);
+const flag: Shape = (value) => typeof value === 'boolean';
+const number: Shape = (value) => Number.isFinite(value);
+const time: Shape = (value) => value instanceof Date;
+/** "20m" and the like, of a length that a date can hold. */
+const duration: Shape = (value) => name(value) && !/\d{6}/.test(value as string);
+
+/** "2027-02-28", and no day that the calendar lacks. */
+const dayText: Shape = (value) =>
+  typeof value === 'string' && /^\d{4}-\d\d-\d\d$/.test(value) && !!new Date(value).toJSON()?.startsWith(value);
+
+function upTo(most: number): Shape {
+  return (value) => typeof value === 'number' && value >= 0 && value <= most;
+}
+
+function oneOf(...choices: unknown[]): Shape {
+  return (value) => choices.includes(value);
+}
+
+function either(...shapes: Shape[]): Shape {
+  return (value, old) => shapes.some((shape) => shape(value, old));
+}
+
+function listOf(shape: Shape): Shape {
+  return (value) => Array.isArray(value) && value.every((item) => shape(item));
+}
+
+const orNull = (shape: Shape) => either(oneOf(null), shape);
+
+/** The first member that is new or changed, and not of its shape. */
+function oddMember(fields: Fields, old: unknown, shapeOf: (name: string) => Shape | undefined): string | undefined {
+  return Object.keys(fields).find((member) => {
+    const before = isMap(old) ? getField(old, [member]) : undefined;
+    if (before !== undefined && compareValues(before, fields[member]) === 0) return false;
+    return shapeOf(member)?.(fields[member], before) === false;
+  });
+}
+
+type Members = Record<string, Shape>;
+
+const among = (members: Members) => (member: string) => (Object.hasOwn(members, member) ? members[member] : undefined);
+
+function record(members: Members = {}): Shape {
+  return (value, old) => isMap(value) && oddMember(value, old, among(members)) === undefined;
+}
+
+/** A record whose members are all alike, such as one for each device. */
+function mapOf(shape: Shape): Shape {
+  return (value, old) => isMap(value) && oddMember(value, old, () => shape) === undefined;
+}
+
+const all = (shape: Shape, ...fields: string[]): Members => Object.fromEntries(fields.map((field) => [field, shape]));
+
+const day = either(time, dayText);
+const picture = record({ id: text, downloadUrl: orNull(text) });
+const access = {
+  relationship: name,
+  accessLevelCode: oneOf('', 'full-account-manager', 'care-manager', 'family-monitor', 'emergency-contact', 'custom'),
+  customPermissions: record(all(flag, ...Object.keys(defaultCustomPermissions)))
+};
+
+const everywhere: Members = { isDeleted: flag, createdAt: time, updatedAt: time };
+
+/** `needs` are there from the start and stay. */
+const shapes: Record<string, { needs?: Members; may: Members }> = {
+  profiles: {
+    may: {
+      id: isId,
+      ...all(name, 'nickname', 'caregiverLinkCode', 'seniorLinkCode'),
+      ...all(flag, 'isSenior', 'isCaregiver'),
+      ...all(number, 'totalLinks', 'totalDevices', 'metricSystemId'),
+      ...all(orNull(number), 'weight', 'height'),
+      ...all(orNull(time), 'linkCodesGeneratedAt', 'birthday'),
+      ...all(record(), 'notificationSettings', 'appearance', 'privacySecurity'),
+      linkCodeDefaults: record(access),
+      linkedCaregiverIds: listOf(isId),
+      fcmTokens: mapOf(record({ token: orNull(text) })),
+      reminderPreferences: record(all(mapOf(duration), 'alertDisplayDelay', 'audioStartDelay', 'generalSettings')),
+      quietHours: record(all(name, 'from', 'until')),
+      photoMedia: orNull(picture),
+      insuranceCardPhotos: listOf(picture),
+      userEngagement: record({ score: number, milestones: mapOf(record({ score: number, isCompleted: flag })) })
+    }
+  },
+  profileLinks: {
+    needs: all(isId, 'seniorProfileId', 'caregiverProfileId'),
+    may: {
+      ...access,
+      status: oneOf('N', 'AC', 'DI-S', 'DI-C', 'DS', 'DC'),
+      ...all(name, 'title', 'seniorTitle', 'notes', 'seniorNotes', 'contactRequestMessage'),
+      ...all(listOf(picture), 'photos', 'seniorPhotos'),
+      ...all(orNull(text), 'defaultPhotoId', 'seniorDefaultPhotoId'),
+      ...all(flag, 'isDisabledBySenior', 'isDisabledByCaregiver'),
+      ...all(flag, 'hasPendingFullAccessRequest', 'hasPendingContactRequest'),
+      ...all(orNull(time), 'disabledBySeniorAt', 'disabledByCaregiverAt', 'deletedAt')
+    }
+  },
+  devices: {
+    may: {
+      deviceId: isId,
+      deviceType: code,
+      ...all(name, 'deviceName', 'deviceBrand', 'deviceModel', 'deviceOsVersion', 'linkCode', 'timezone'),
+      ...all(orNull(time), 'linkCodeGeneratedAt', 'fcmTokenUpdatedAt', 'identifyRequest', 'lastActive', 'lastCheckIn'),
+      fcmToken: orNull(text),
+      isOnline: flag,
+      linkedSeniorProfileIds: listOf(isId),
+      linkedSeniors: mapOf(
+        record({
+          deviceName: name,
+          devicePriority: oneOf('master', 'primary', 'secondary', 'backup'),
+          audioDelay: duration,
+          ...all(flag, 'isActive', 'soundNotifications', 'isSilentMonitor')
+        })
+      )
+    }
+  },
+  routines: {
+    needs: { seniorProfileId: isId },
+    may: {
+      routineTypeCode: oneOf(
+        'scheduled-routine',
+        'medication',
+        'health-measurement',
+        'daily-habit',
+        'safety-check-in',
+        'doctor-appointment'
+      ),
+      frequencyType: oneOf(
+        'every-day',
+        'select-days',
+        'specific-dates',
+        'one-time-only',
+        'every-x-days',
+        'every-x-hours'
+      ),
+      ...all(text, 'title', 'details'),
+      ...all(name, 'time', 'timezone'),
+      ...all(flag, 'isActive', 'isReadRemindersAloud'),
+      ...all(orNull(day), 'specificDate', 'endDate'),
+      selectedDays: listOf(oneOf('monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday')),
+      specificDates: listOf(day),
+      intervalValue: orNull(upTo(1000)),
+      sortOrderValue: number,
+      photos: listOf(picture),
+      meds: listOf(record({ name: text, type: code })),
+      vitals: listOf(record({ type: code })),
+      ...all(orNull(number), 'timesPerDay', 'alertThresholdLow', 'alertThresholdHigh'),
+      ...all(orNull(upTo(10_000)), 'checkInRetryMinMin', 'checkInRetryMinMax', 'checkInMaxRetries'),
+      ...all(orNull(code), 'reminderIcon', 'measurementType', 'habitCategory', 'appointmentReminderTemplate'),
+      ...all(orNull(code), 'checkInWindow', 'checkInAlertMood', 'checkInDeliveryType'),
+      ...all(orNull(text), 'customMeasurement', 'habitCustomName', 'checkInMessage'),
+      ...all(orNull(text), 'appointmentDoctor', 'appointmentLocation'),
+      ...all(orNull(name), 'appointmentTime', 'appointmentQuietFrom', 'appointmentQuietUntil'),
+      appointmentDate: either(dayText, oneOf('', null))
+    }
+  },
+  routineSchedules: {
+    needs: {
+      status: oneOf('upcoming', 'active', 'snoozed', 'executed', 'timeout', 'failed', 'cancelled'),
+      userAction: oneOf('none', 'taken', 'skipped', 'later', 'lost', 'failed'),
+      snoozeCount: upTo(10_000),
+      deviceDetails: mapOf(
+        record({
+          response: oneOf('none', 'acknowledged', 'dismissed', 'declined', 'postponed'),
+          respondedAt: orNull(time)
+        })
+      )
+    },
+    may: { ...all(orNull(time), 'userLastActionAt', 'resolvedAt'), snoozeDelay: number, answerId: name }
+  },
+  alertScheduleDevices: { may: {} },
+  vitalReadings: {
+    needs: {
+      ...all(isId, 'seniorProfileId', 'recordedByProfileId'),
+      type: oneOf(
+        'blood-pressure-pulse',
+        'blood-sugar-glucose',
+        'heart-rate-pulse',
+        'weight',
+        'body-temperature',
+        'oxygen-saturation',
+        'other'
+      ),
+      measuredAt: time
+    },
+    may: {
+      ...all(orNull(number), 'systolic', 'diastolic', 'pulse', 'glucose', 'heartRate'),
+      ...all(orNull(number), 'weight', 'temperature', 'spo2', 'value'),
+      ...all(text, 'note', 'label'),
+      ...all(code, 'unit', 'mealContext')
+    }
+  },
+  activityEvents: {
+    needs: { ...all(isId, 'seniorId', 'actorId'), type: code },
+    may: {
+      category: oneOf('alerts', 'meds', 'vitals', 'system'),
+      actorType: oneOf('senior', 'caregiver', 'system'),
+      ...all(text, 'emoji', 'title', 'subtitle', 'actorName'),
+      metadata: record()
+    }
+  },
+  caregiverNotes: {
+    needs: all(isId, 'seniorProfileId', 'caregiverProfileId'),
+    may: { category: oneOf('symptom', 'doctors-order', 'observation'), note: text, occurredAt: time }
+  }
+};
+
+/** Throws for a record that is out of shape. Whether there may be such a record at all is for the rules to say. */
+export function checkShape({ path, before, after }: Change): void {
+  const collection = collectionOf(path);
+  if (!after || !Object.hasOwn(shapes, collection)) return;
+  const { needs = {}, may } = shapes[collection]!;
+  const isLacking = (field: string) =>
+    !Object.hasOwn(after.fields, field) && (!before || Object.hasOwn(before.fields, field));
+  const odd =
+    Object.keys(needs).find(isLacking) ??
+    oddMember(after.fields, before?.fields, among({ ...everywhere, ...needs, ...may }));
+  if (odd !== undefined) throw new DatabaseError('INVALID_ARGUMENT', `The field ${odd} of ${path} is not valid.`);
+}
