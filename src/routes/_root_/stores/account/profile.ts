@@ -263,7 +263,8 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
       onWriteBackFailed: (error) =>
         void clientError(error, 'syncActiveSeniorProfile.migrateWriteback', undefined, { params: { seniorUid } })
     },
-    (record) => activeSeniorProfile.set(record)
+    // Screens wait for a record with this id, and an old one may not hold its own.
+    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid })
   );
 }
 

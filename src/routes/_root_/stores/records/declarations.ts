@@ -46,6 +46,19 @@ export const activeSeniorProfileId = personalPersistedStore<string | null>(
   null
 );
 export const activeSeniorProfile = personalPersistedStore<Profile | null>('stores.profile.activeSeniorProfile', null);
+
+/** The person on screen: the senior that a caregiver manages, else oneself. Empty while nobody is signed in. */
+export const subjectId = derived(
+  [activeSeniorProfileId, profile, user],
+  ([managedId, own, identity]) => managedId || own?.id || identity?.uid || ''
+);
+/** That person's profile. Null until it has come: neither the caregiver's nor a former senior's stands in for it. */
+export const subjectProfile = derived(
+  [activeSeniorProfileId, activeSeniorProfile, profile],
+  ([managedId, managed, own]) => (managedId ? (managed?.id === managedId ? managed : null) : own)
+);
+export const isSubjectLoaded = derived(subjectProfile, (person) => person !== null);
+
 export const pendingProfileDetails = writable<PendingProfileDetails | null>(null);
 
 /** Links of the signed-in user, and of the managed senior, newest first. */
@@ -112,7 +125,4 @@ export const caregiverNotes = personalPersistedStore<CaregiverNote[]>('tovira.ca
 export const hasMoreNotes = personalStore(true);
 
 /** Whether weights and temperatures are shown in imperial units. */
-export const isImperial = derived(
-  [activeSeniorProfile, profile],
-  ([managed, own]) => (managed ?? own)?.metricSystemId === 1
-);
+export const isImperial = derived(subjectProfile, (person) => person?.metricSystemId === 1);
