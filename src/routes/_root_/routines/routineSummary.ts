@@ -1,34 +1,16 @@
 import type { Routine, RoutineTypeCode } from '#stores/records/types.ts';
+import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
+import { findHabit } from './habits.ts';
 import { medicationsText } from './medications.ts';
 import { formatMinutes, formatTimeOfDay, frequencyText } from './schedule.ts';
 
 type Labels = Partial<Record<string, string>>;
-
-export const measurementLabels: Labels = {
-  'blood-pressure-pulse': 'Blood Pressure & Pulse',
-  'blood-sugar-glucose': 'Blood Sugar / Glucose',
-  'heart-rate-pulse': 'Heart Rate / Pulse',
-  weight: 'Weight',
-  'body-temperature': 'Body Temperature',
-  'oxygen-saturation': 'Oxygen Saturation (SpO2)',
-  other: 'Other'
-};
 
 /** A check-in at a set time has none: its time says it. */
 const checkInWindowLabels: Labels = {
   morning: '🌅 Morning 07:00–10:00',
   afternoon: '☀️ Afternoon 13:00–15:00',
   evening: '🌙 Evening 18:30–21:00'
-};
-
-const habitLabels: Labels = {
-  hydration: 'Hydration',
-  'short-walk': 'Short Walk',
-  'morning-routine': 'Morning Routine',
-  stretch: 'Stretch',
-  meal: 'Meal',
-  'rest-sleep': 'Rest / Sleep',
-  custom: 'Custom Habit'
 };
 
 const label = (labels: Labels, value: string | undefined) => value && (labels[value] ?? value);
@@ -49,7 +31,7 @@ const summaries: Record<RoutineTypeCode, (routine: Routine) => Parts> = {
   medication: (routine) => (routine.meds.length ? [medicationsText(routine.meds), ...when(routine)] : [words(routine)]),
 
   'daily-habit': (routine) => [
-    label(habitLabels, routine.habitCategory) || routine.title,
+    findHabit(routine.habitCategory)?.summaryLabel || routine.habitCategory || routine.title,
     `"${words(routine)}"`,
     ...when(routine)
   ],

@@ -1,7 +1,9 @@
+import { findHabit } from '#routines/habits.ts';
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
 import { toDate } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
+import { findVitalKind, limitUnit, vitalKinds } from '#stores/vitals/vitalKinds.ts';
 
 /* What the card of a ringing routine says. Kinds of routine differ only in the tables here. */
 
@@ -21,31 +23,6 @@ const kinds: Record<RoutineTypeCode, Kind> = {
   'doctor-appointment': { label: 'Doctor appointment', answer: 'GOT IT' }
 };
 
-interface Vital {
-  prompt: string;
-  unit?: string;
-  iconClass: string;
-}
-
-const otherVital = { prompt: 'Take a health measurement', iconClass: 'icon-clipboard-text-duotone' };
-const vitals: Record<string, Vital> = {
-  'blood-pressure-pulse': {
-    prompt: 'Measure your blood pressure',
-    unit: 'mmHg',
-    iconClass: 'icon-heartbeat-duotone'
-  },
-  'blood-sugar-glucose': { prompt: 'Measure your blood sugar', unit: 'mg/dL', iconClass: 'icon-drop-duotone' },
-  'heart-rate-pulse': { prompt: 'Measure your heart rate', unit: 'bpm', iconClass: 'icon-heart-duotone' },
-  weight: { prompt: 'Measure your weight', iconClass: 'icon-scales-duotone' },
-  'body-temperature': {
-    prompt: 'Measure your body temperature',
-    unit: '°C',
-    iconClass: 'icon-thermometer-simple-duotone'
-  },
-  'oxygen-saturation': { prompt: 'Measure your oxygen saturation', unit: '%', iconClass: 'icon-wind-duotone' },
-  other: otherVital
-};
-
 /** A text with a small picture in front: screens show the icon, the text as such has the emoji. */
 export interface Line {
   text: string;
@@ -55,15 +32,10 @@ export interface Line {
 
 type Picture = Pick<Line, 'emoji' | 'iconClass'>;
 
-const habitPictures: Record<string, Picture> = {
-  hydration: { emoji: '💧', iconClass: 'icon-drop-duotone' },
-  'short-walk': { emoji: '🚶', iconClass: 'icon-person-simple-walk-duotone' },
-  'morning-routine': { emoji: '☀️', iconClass: 'icon-sun-duotone' },
-  stretch: { emoji: '🧘', iconClass: 'icon-person-simple-tai-chi-duotone' },
-  meal: { emoji: '🍽️', iconClass: 'icon-fork-knife-duotone' },
-  'rest-sleep': { emoji: '😴', iconClass: 'icon-bed-duotone' },
-  custom: { emoji: '✏️', iconClass: 'icon-pencil-simple-duotone' }
-};
+function habitPicture({ habitCategory }: Routine): Picture | undefined {
+  const habit = findHabit(habitCategory);
+  return habit && { emoji: habit.emoji, iconClass: habit.icon };
+}
 
 const checkInWindows: Record<string, Picture & { label: string }> = {
   morning: { emoji: '🌅', iconClass: 'icon-sun-horizon-duotone', label: 'Morning' },
@@ -104,7 +76,7 @@ const baseSubtitle = (routine: Routine, kind: string) =>
 function describeRange({ measurementType = '', ...routine }: Routine): Line | undefined {
   const { alertThresholdEnabled, alertThresholdLow: low = null, alertThresholdHigh: high = null } = routine;
   if (!alertThresholdEnabled || (low === null && high === null)) return;
-  const unit = vitals[measurementType]?.unit ?? '';
+  const unit = limitUnit(measurementType);
   let text = `Safe range: ${low}–${high}`;
   if (high === null) text = `Alert below ${low}`;
   if (low === null) text = `Alert above ${high}`;
@@ -114,10 +86,10 @@ function describeRange({ measurementType = '', ...routine }: Routine): Line | un
 function listTasks({ vitals: readings = [], customMeasurement, meds = [] }: Routine): Task[] {
   return [
     ...readings.map(({ type }) => {
-      const { prompt, iconClass } = vitals[type] ?? { ...otherVital, prompt: 'Take a measurement' };
+      const { prompt, iconClass } = findVitalKind(type) ?? { ...vitalKinds.other, prompt: 'Take a measurement' };
       return { name: prompt, iconClass };
     }),
-    ...(customMeasurement ? [{ name: customMeasurement, iconClass: otherVital.iconClass }] : []),
+    ...(customMeasurement ? [{ name: customMeasurement, iconClass: vitalKinds.other.iconClass }] : []),
     ...meds.map(({ type, name, dose, amount }) => ({
       iconClass: (medicationTypes.find(({ value }) => value === type) ?? medicationTypes.at(-1)!).icon,
       name,
@@ -230,7 +202,7 @@ export function describeAlert(routine: Routine | null, schedule: RoutineSchedule
   const own: Partial<Record<RoutineTypeCode, () => Partial<AlertCard>>> = {
     medication: () => (timesPerDay > 1 ? { perDay: `× ${timesPerDay} times per day` } : {}),
     'health-measurement': () => ({ range: describeRange(routine) }),
-    'daily-habit': () => ({ subtitle: { ...habitPictures[routine.habitCategory ?? ''], text: subtitle } }),
+    'daily-habit': () => ({ subtitle: { ...habitPicture(routine), text: subtitle } }),
     'safety-check-in': () => describeCheckIn(routine, schedule, subtitle),
     'doctor-appointment': () => describeVisit(routine, schedule)
   };

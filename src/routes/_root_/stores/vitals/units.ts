@@ -7,7 +7,7 @@ export const metricSystems = [
 const poundsPerKilogram = 2.20462;
 
 /** Rounds halves upwards; 36.65 is stored as a little less than it says and would otherwise round down. */
-function round(value: number, decimals: number): number {
+export function round(value: number, decimals: number): number {
   const factor = 10 ** decimals;
   return Math.round(Number((value * factor).toFixed(6))) / factor;
 }

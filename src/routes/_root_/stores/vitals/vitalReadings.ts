@@ -23,10 +23,11 @@ import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { VitalReading, VitalType } from '../records/types.ts';
 import { addRecord, softDelete, updateRecord } from '../services/writes.ts';
+import { vitalTypes } from './vitalKinds.ts';
 
 const clientError = errorReporter('_root_/stores/vitalReadings');
 
-/** The last seven days of each kind, in the order in which the kinds are shown. */
+/** The last seven days of each kind. */
 const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
   'blood-pressure-pulse': bpOverviewReadings,
   'blood-sugar-glucose': glucoseOverviewReadings,
@@ -36,7 +37,6 @@ const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
   'oxygen-saturation': spo2OverviewReadings,
   other: otherOverviewReadings
 };
-export const vitalTypes = Object.keys(kindCaches) as VitalType[];
 const tvVitalTypes: VitalType[] = [
   'blood-sugar-glucose',
   'heart-rate-pulse',

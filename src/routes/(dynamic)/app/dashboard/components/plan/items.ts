@@ -1,6 +1,6 @@
 import { routineIcon } from '#routines/routineKinds.ts';
-import { measurementLabels } from '#routines/routineSummary.ts';
 import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
+import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
 
 /** What stands in the plan: an occurrence with its routine, or a caregiver's note, which has none. */
 export interface PlanItem {

@@ -2,7 +2,8 @@ import { formatClock } from '#routines/schedule.ts';
 import { isOver } from '#stores/alerts/planAnswers.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/records/types.ts';
-import { convertTemperature, convertWeight } from '#stores/vitals/units.ts';
+import { findVitalKind, vitalKinds, type VitalField } from '#stores/vitals/vitalKinds.ts';
+import { formatVitalValue, valueText } from '#stores/vitals/vitalValues.ts';
 import type { Hue } from '#ui/theme/look.ts';
 import { isNote, itemDescription, itemTitle, type PlanItem, spellOut, vitalLabel } from './items.ts';
 
@@ -51,15 +52,7 @@ export function statusChip(schedule: RoutineSchedule): Mark | undefined {
   return isNoteAlert ? noteChips[userAction] : (answerChips[userAction] ?? endChips[status]);
 }
 
-const vitalIcons: Partial<Record<string, string>> = {
-  'blood-pressure-pulse': 'icon-heartbeat-bold',
-  'blood-sugar-glucose': 'icon-drop-bold',
-  'heart-rate-pulse': 'icon-heart-bold',
-  weight: 'icon-scales-bold',
-  'body-temperature': 'icon-thermometer-simple-bold',
-  'oxygen-saturation': 'icon-wind-bold'
-};
-const vitalIcon = (type: string) => vitalIcons[type] ?? 'icon-clipboard-text-bold';
+const vitalIcon = (type: string) => (findVitalKind(type) ?? vitalKinds.other).smallIconClass;
 
 const kindTags: Record<RoutineTypeCode, Omit<Mark, 'color'>> = {
   'scheduled-routine': { text: 'Routine', iconClass: 'icon-calendar-check-bold' },
@@ -81,17 +74,17 @@ export function kindTag(item: PlanItem): Mark | undefined {
 
 /** The measured values, in the units of the person who reads them. */
 export function vitalLine(reading: VitalReading, isImperial: boolean): string {
-  const { type, pulse, mealContext, weight = 0, temperature = 0, unit = '' } = reading;
-  const weightUnit = isImperial ? 'lbs' : 'kg';
-  const temperatureUnit = isImperial ? 'fahrenheit' : 'celsius';
+  const { type, pulse, mealContext } = reading;
+  const text = (field: VitalField) => valueText(reading, field, isImperial);
+  const plain = () => formatVitalValue(reading, isImperial);
   const lines: Record<VitalReading['type'], () => (string | false | undefined)[]> = {
-    'blood-pressure-pulse': () => [`${reading.systolic}/${reading.diastolic} mmHg`, !!pulse && `${pulse} BPM`],
-    'blood-sugar-glucose': () => [`${reading.glucose} mg/dL`, mealContext && spellOut(mealContext)],
-    'heart-rate-pulse': () => [`${reading.heartRate} BPM`],
-    weight: () => [`${convertWeight(weight, unit, weightUnit)} ${weightUnit}`],
-    'body-temperature': () => [`${convertTemperature(temperature, unit, temperatureUnit)}° ${isImperial ? 'F' : 'C'}`],
-    'oxygen-saturation': () => [`SpO2: ${reading.spo2}%`, !!pulse && `${pulse} BPM`],
-    other: () => [`${reading.label}: ${reading.value} ${unit}`]
+    'blood-pressure-pulse': () => [`${text('systolic')}/${text('diastolic')} mmHg`, !!pulse && `${pulse} BPM`],
+    'blood-sugar-glucose': () => [plain(), mealContext && spellOut(mealContext)],
+    'heart-rate-pulse': () => [`${text('heartRate')} BPM`],
+    weight: () => [plain()],
+    'body-temperature': () => [`${text('temperature')}° ${isImperial ? 'F' : 'C'}`],
+    'oxygen-saturation': () => [`SpO2: ${plain()}`, !!pulse && `${pulse} BPM`],
+    other: () => [`${reading.label}: ${plain()}`]
   };
   return lines[type]?.().filter(Boolean).join(' · ') ?? '';
 }
