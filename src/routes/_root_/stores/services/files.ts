@@ -4,8 +4,8 @@ import { user } from '../records/declarations.ts';
 import { getIdToken } from './identityService.ts';
 import type { Media } from '../records/types.ts';
 
-const acceptedTypes = ['image/jpeg', 'image/png', 'image/webp'];
-const maxSize = 10 * 1024 * 1024;
+export const acceptedTypes = ['image/jpeg', 'image/png', 'image/webp'];
+export const maxSize = 10 * 1024 * 1024;
 
 /** The store holds insurance cards too, so every request says who asks. */
 async function request(path: string, options: RequestInit, failure: string): Promise<{ data?: { media?: Media } }> {
