@@ -10,3 +10,6 @@ const characterReferences: Record<string, string> = {
 export function escapeMarkup(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, (character) => characterReferences[character]!);
 }
+
+/** A name or title inside a formatted text: in bold, and shown as it was typed. */
+export const boldName = (value: unknown): string => `${boldName(value)}`;

@@ -5,7 +5,7 @@ import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 import { requireOnline } from '#stores/services/network.ts';
 import type { Routine } from '#stores/records/types.ts';
 import { updateRecordIf } from '#stores/services/writes.ts';
-import { escapeMarkup } from '#ui/texts/formattedText.ts';
+import { boldName } from '#ui/texts/formattedText.ts';
 
 const clientError = errorReporter('_root_/routines/deleteRoutine');
 
@@ -33,7 +33,7 @@ export function handleDeleteRoutine(
 
   createToviraDeleteDialog({
     title: `Delete ${capitalizeFirst(noun)}`,
-    description: `Are you sure you want to delete <b>${escapeMarkup(title)}</b>? This action cannot be undone.`,
+    description: `Are you sure you want to delete ${boldName(title)}? This action cannot be undone.`,
     deleteDialog: { cancelButtonMessage: 'No, Keep', continueButtonMessage: 'Yes, Delete' },
     // Not awaited: the toast follows it, and the dialog closes.
     callback: () =>

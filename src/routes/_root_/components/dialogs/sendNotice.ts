@@ -1,6 +1,6 @@
 import { toast } from 'svelte-sonner';
 import { triggerNoteAlert, type Notice } from '#stores/alerts/notices.ts';
-import { escapeMarkup } from '#ui/texts/formattedText.ts';
+import { boldName } from '#ui/texts/formattedText.ts';
 import { openDialog } from './globalDialog.svelte.ts';
 
 /** Rings a short note on somebody's devices and says how it went. Nobody in an emergency waits for help in vain. */
@@ -18,6 +18,6 @@ export async function sendNotice(name: string, notice: Notice): Promise<void> {
   openDialog('controlDialogError', {
     icon: 'icon-phone-call-fill',
     title: 'Please call for help',
-    description: `Your emergency note did not ring on any device of <b>${escapeMarkup(name)}</b>. Call them now, or call your local emergency number.`
+    description: `Your emergency note did not ring on any device of ${boldName(name)}. Call them now, or call your local emergency number.`
   });
 }
