@@ -14,6 +14,8 @@ export const dialogLooks = {
   alert: 'border border-alert-edge bg-alert'
 };
 
+export const dialogShades = { none: 'pointer-events-none!', light: 'bg-shade', deep: 'bg-shade-deep' };
+
 export interface DialogProps {
   /** Its name in the list of open dialogs. Without one the back key doesn't close it. */
   id?: string;
@@ -29,8 +31,8 @@ export interface DialogProps {
   form?: 'dialog' | 'drawer';
   /** The widest it gets, in pixels. */
   maxWidth?: number;
-  /** How dark the page behind it gets. */
-  shade?: 'light' | 'deep';
+  /** How dark the page behind it gets; with `none` it can be touched, too. */
+  shade?: keyof typeof dialogShades;
   hasCloseButton?: boolean;
   closeLabel?: string;
   /** The `data-focus-id` of the element that has the focus first; else the first that can, or an `alertdialog`'s heading. */
