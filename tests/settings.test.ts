@@ -14,7 +14,7 @@ test('hours that are being chosen stay when the profile changes meanwhile', asyn
   await backend.documents.update(`profiles/${uid}`, { nickname: 'Anna Maria' });
   await expect(page.getByText('Hello, Anna Maria')).toBeAttached();
   await expect(from).toContainText('22:00');
-  await page.getByRole('button', { name: 'Done' }).click();
+  await page.getByRole('dialog', { name: 'Quiet Hours', exact: true }).getByRole('button', { name: 'Done' }).click();
   await expect
     .poll(() => backend.documents.get(`profiles/${uid}`))
     .toMatchObject({ quietHours: { from: '22:00', until: '07:00' } });
