@@ -137,6 +137,15 @@ async function answer(id: string, device: string, fields: Fields) {
 }
 const becomes = (expected: Fields) => vi.waitFor(async () => expect(await shown()).toMatchObject(expected));
 const upcoming = () => list('routineSchedules', { routineId: 'pills', status: 'upcoming', isDeleted: false });
+const edit = async (fields: Fields) => update('routines/pills', { ...fields, updatedAt: await now() });
+
+/** Waits until exactly one occurrence is to come, in so many hours. */
+const comesIn = (hours: number) =>
+  vi.waitFor(async () => {
+    const time = (await now()).getTime();
+    const ahead = (await upcoming()).map(({ scheduledTime }) => (Date.parse(String(scheduledTime)) - time) / 3_600_000);
+    expect(ahead.filter((one) => one > 0)).toEqual([expect.closeTo(hours, 1)]);
+  });
 
 it('rings, pauses, rings again, tells the caregivers and ends as missed', async () => {
   await ringAt('08:00');
@@ -209,15 +218,54 @@ it('follows a changed routine at once, but not a mere move in the list or a fill
   expect(await upcoming()).toEqual([tomorrow]);
 
   await update('routines/pills', { time: '09:15', updatedAt: (await now()).toISOString() });
+  await comesIn(1.25);
+  await becomes({ status: 'snoozed', phone: 'snoozed' });
+  await edit({ updatedBy: 'ben' });
   await becomes({ status: 'cancelled', phone: 'cancelled' });
-  await vi.waitFor(async () =>
-    expect(await upcoming()).toMatchObject([{ scheduledTime: expect.stringContaining('T09:15') }])
-  );
   await passUntil('09:15');
   await becomes({ status: 'active', phone: 'ringing' });
   await update('routines/pills', { isDeleted: true, updatedAt: (await now()).toISOString() });
   await becomes({ status: 'cancelled', phone: 'cancelled' });
   expect(await upcoming()).toEqual([]);
+});
+
+const weekly = { frequencyType: 'every-x-days', intervalValue: 7 };
+const hourly = (intervalValue: number) => ({ frequencyType: 'every-x-hours', intervalValue });
+
+it.each<[name: string, own: Fields, userAction: string, change: Fields, hours: number]>([
+  ['keeps the day of a weekly dose', weekly, 'taken', { time: '05:00' }, 7 * 24 - 3],
+  ['brings no second dose on one day', {}, 'taken', { time: '08:30' }, 24.5],
+  ['brings a dose that was skipped', {}, 'skipped', { time: '08:30' }, 0.5],
+  ['brings a habit again', { routineTypeCode: 'daily-habit' }, 'taken', { time: '08:30' }, 0.5],
+  ['lets the hours run on', hourly(7), 'taken', { title: 'Amoxicillin' }, 7],
+  ['counts the hours from a new time', hourly(4), 'taken', { time: '22:00' }, 14]
+])('an edit after the answer %s', async (_, own, userAction, change, hours) => {
+  await answer(await ringAt('08:00', own), 'phone', { userAction });
+  await becomes({ status: 'executed' });
+  const [before] = await upcoming();
+  await edit(change);
+  await vi.waitFor(async () => expect(await get(`routineSchedules/${before!.id}`)).toMatchObject({ isDeleted: true }));
+  await comesIn(hours);
+});
+
+it('brings no second dose when the hour moved while the first one rang', async () => {
+  const id = await ringAt('08:00');
+  await edit({ time: '09:00' });
+  await comesIn(1);
+  await answer(id, 'phone', { userAction: 'taken' });
+  await comesIn(25);
+});
+
+it('goes on after a deleted occurrence, and in its rhythm after the whole history was emptied', async () => {
+  await ringAt('08:00', weekly);
+  await pass(24 * 60);
+  await update(`routineSchedules/${(await upcoming())[0]!.id}`, { isDeleted: true });
+  await comesIn(13 * 24);
+  for (const { id } of await list('routineSchedules', { routineId: 'pills' })) {
+    await update(`routineSchedules/${id}`, { isDeleted: true });
+  }
+  await edit({});
+  await comesIn(6 * 24);
 });
 
 it('never rings for what was answered early, but for what was taken back', async () => {

@@ -35,7 +35,7 @@ export function pastOccurrences(
   const writes: DocumentWrite[] = [];
   const schedule = routine as unknown as Schedule;
   const midnight = new Date(now).setHours(24, 0, 0, 0);
-  for (let due = nextOccurrence(schedule, begin); due && due < now; due = nextOccurrence(schedule, due)) {
+  for (let due = nextOccurrence(schedule, begin); due && due < now; due = nextOccurrence(schedule, due, due)) {
     const outcome = outcomeOf(Math.floor((midnight - due.getTime()) / (24 * 60 * minute)));
     const occurrence = pastOccurrence({ seniorProfileId: senior.id, routineId, scheduledTime: due }, outcome, now);
     const told = { senior, now: occurrence.resolvedAt! };

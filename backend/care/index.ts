@@ -65,7 +65,9 @@ export function startCare(context: Context) {
   const reactions: Record<string, (change: DocumentChange) => (() => void) | undefined> = {
     routines(change) {
       if (!change.before) return () => routines.begin(change.id, now());
-      return isRoutineChange(change) ? () => routines.renew(change.id, now()) : undefined;
+      // A save that changes nothing asks for a fresh start.
+      const endsSnoozed = changedFields(change).every((name) => ['updatedAt', 'updatedBy'].includes(name));
+      return isRoutineChange(change) ? () => routines.renew(change.id, now(), { endsSnoozed }) : undefined;
     },
     routineSchedules: (change) => (isAnswer(change, now()) ? () => settle(change.id, now()) : undefined),
     devices: createDeviceCare(context, people, book),

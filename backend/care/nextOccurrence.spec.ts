@@ -5,7 +5,7 @@ import { nextOccurrence, type Schedule } from './nextOccurrence.ts';
 
 const noon = (day: string) => new Date(`${day}T12:00:00Z`);
 
-/** Rings at 08:00 in Berlin, made in January. */
+/** Rings at 08:00 in Berlin. */
 const aSchedule = (own: Partial<Schedule>): Schedule => ({
   time: '08:00',
   timezone: 'Europe/Berlin',
@@ -15,22 +15,21 @@ const aSchedule = (own: Partial<Schedule>): Schedule => ({
   specificDates: [],
   intervalValue: null,
   endDate: null,
-  createdAt: new Date('2026-01-05T12:00:00Z'),
   ...own
 });
 
 /** The next few moments, as UTC. */
-function next(own: Partial<Schedule>, after: string, count = 3): string[] {
+function next(own: Partial<Schedule>, after: string, previous?: string): string[] {
   const found: string[] = [];
-  let last: Date | undefined = new Date(after);
-  while (found.length < count && (last = nextOccurrence(aSchedule(own), last))) {
+  let last = nextOccurrence(aSchedule(own), new Date(after), previous ? new Date(previous) : undefined);
+  for (; last && found.length < 3; last = nextOccurrence(aSchedule(own), last, last)) {
     found.push(last.toISOString().slice(0, 16));
   }
   return found;
 }
 
 describe('the next time of a routine', () => {
-  const cases: [name: string, own: Partial<Schedule>, after: string, expected: string[]][] = [
+  const cases: [name: string, own: Partial<Schedule>, after: string, expected: string[], previous?: string][] = [
     ['later today', {}, '2026-02-02T06:59:59Z', ['2026-02-02T07:00', '2026-02-03T07:00', '2026-02-04T07:00']],
     [
       'never the moment itself',
@@ -79,19 +78,27 @@ describe('the next time of a routine', () => {
       'every third day, months later and over a clock change',
       { frequencyType: 'every-x-days', intervalValue: 3, time: '20:00' },
       '2026-03-27T20:00:00Z',
-      ['2026-03-30T18:00', '2026-04-02T18:00', '2026-04-05T18:00']
+      ['2026-03-30T18:00', '2026-04-02T18:00', '2026-04-05T18:00'],
+'2026-01-05T19:00:00Z'
     ],
     [
-      'every 5 hours, anew each morning',
-      { frequencyType: 'every-x-hours', intervalValue: 5 },
-      '2026-02-02T16:30:00Z',
-      ['2026-02-02T17:00', '2026-02-02T22:00', '2026-02-03T03:00', '2026-02-03T07:00'].slice(0, 3)
+      'every 8 hours, from the first time on',
+      { frequencyType: 'every-x-hours', intervalValue: 8, time: '22:00' },
+      '2026-02-02T11:00:00Z',
+      ['2026-02-02T21:00', '2026-02-03T05:00', '2026-02-03T13:00']
     ],
     [
-      'the morning begins the hours anew',
-      { frequencyType: 'every-x-hours', intervalValue: 5 },
-      '2026-02-03T02:00:00Z',
-      ['2026-02-03T03:00', '2026-02-03T07:00', '2026-02-03T12:00']
+      'every 7 hours, also over the next morning',
+      { frequencyType: 'every-x-hours', intervalValue: 7 },
+      '2026-02-02T22:00:00Z',
+      ['2026-02-03T04:00', '2026-02-03T11:00', '2026-02-03T18:00'],
+      '2026-02-02T07:00:00Z'
+    ],
+    [
+      'every 48 hours, until the last day',
+      { frequencyType: 'every-x-hours', intervalValue: 48, endDate: noon('2026-02-05') },
+      '2026-02-02T06:00:00Z',
+      ['2026-02-02T07:00', '2026-02-04T07:00']
     ],
     ['on the last day still', { endDate: noon('2026-02-03') }, '2026-02-02T08:00:00Z', ['2026-02-03T07:00']],
     [
@@ -110,12 +117,13 @@ describe('the next time of a routine', () => {
       'every 8 hours over the clock change: the local times stay',
       { frequencyType: 'every-x-hours', intervalValue: 8, time: '06:00' },
       '2026-03-28T20:00:00Z',
-      ['2026-03-28T21:00', '2026-03-29T04:00', '2026-03-29T12:00']
+      ['2026-03-28T21:00', '2026-03-29T04:00', '2026-03-29T12:00'],
+'2026-03-28T13:00:00Z'
     ],
     ['never at a time that is none', { time: '25:00' }, '2026-02-02T08:00:00Z', []],
     ['never with an unknown rhythm', { frequencyType: 'whenever' }, '2026-02-02T08:00:00Z', []]
   ];
-  it.each(cases)('%s', (_, own, after, expected) => expect(next(own, after)).toEqual(expected));
+  it.each(cases)('%s', (...[, own, after, expected, previous]) => expect(next(own, after, previous)).toEqual(expected));
 });
 
 /** A visit at 10:30 in Berlin on Friday, 12 June 2026. */

@@ -13,7 +13,7 @@ import type { Stored } from './records.ts';
 
 export type Schedule = Pick<
   Stored<Routine>,
-  'time' | 'timezone' | 'frequencyType' | 'selectedDays' | 'intervalValue' | 'endDate' | 'createdAt'
+  'time' | 'timezone' | 'frequencyType' | 'selectedDays' | 'intervalValue' | 'endDate'
 > & {
   /** Noon UTC of the day; old records have a text. */
   specificDate: Date | string | null;
@@ -69,7 +69,7 @@ export function toMoment(date: CalendarDate, minutes: number, zone: string): Dat
 
 export const dayAt = (moment: Date, zone: string) => toCalendarDate(fromAbsolute(moment.getTime(), zone));
 
-type Days = (schedule: Schedule, from: CalendarDate, zone: string) => Iterable<CalendarDate>;
+type Days = (schedule: Schedule, from: CalendarDate, previous?: CalendarDate) => Iterable<CalendarDate>;
 
 /** The calendar ends there: adding days to its last one gives the same day for ever. */
 const lastYear = 9999;
@@ -89,16 +89,11 @@ const frequencies: Record<string, Days> = {
     const week = [0, 1, 2, 3, 4, 5, 6].map((days) => from.add({ days })).filter(isWanted);
     for (const weeks of [0, 1, 2]) for (const date of week) yield date.add({ weeks });
   },
-  'every-x-days'({ createdAt, intervalValue, time }, from, zone) {
-    // The first day is the one on which the time was still to come when the routine was made.
-    const created = dayAt(createdAt, zone);
-    const isOver = toMoment(created, toMinutes(time)!, zone) < createdAt;
-    const first = created.add({ days: isOver ? 1 : 0 });
+  'every-x-days'({ intervalValue }, from, previous) {
+    if (!previous) return every(1, from);
     const step = toInterval(intervalValue);
-    const passed = Math.ceil(
-      Math.max(0, from.toDate('UTC').getTime() - first.toDate('UTC').getTime()) / (day * 60_000)
-    );
-    return every(step, first.add({ days: Math.ceil(passed / step) * step }));
+    const passed = Math.max(0, from.toDate('UTC').getTime() - previous.toDate('UTC').getTime()) / (day * 60_000);
+    return every(step, previous.add({ days: Math.ceil(passed / step) * step }));
   },
   'one-time-only': ({ specificDate }) => [toDay(specificDate)].filter((date) => !!date),
   'specific-dates': ({ specificDates }) =>
@@ -116,28 +111,33 @@ function toInterval(value: unknown): number {
   return interval;
 }
 
-/** Every few hours, beginning anew with each day's `time`: the phone's own alarms know no other beginning. */
-function timesOfDay({ frequencyType, time, intervalValue }: Schedule): number[] {
-  const first = toMinutes(time);
-  if (first === undefined) return [];
-  const step = frequencyType === 'every-x-hours' ? toInterval(intervalValue) * 60 : day;
-  return Array.from({ length: Math.ceil(day / step) }, (_, index) => first + index * step);
+/** The moments at which a routine rings, in order, from shortly before a given one on. */
+function* momentsFrom(schedule: Schedule, after: Date, zone: string, previous?: Date): Iterable<Date> {
+  const first = toMinutes(schedule.time);
+  const daysOf = frequencies[schedule.frequencyType];
+  if (first === undefined || !daysOf) return;
+  const step = previous && schedule.frequencyType === 'every-x-hours' ? toInterval(schedule.intervalValue) * 60 : day;
+  if (previous && day % step) {
+    // Hours that don't fit into a day count on: beginning anew each day would bring two doses too close together.
+    const passed = Math.floor(Math.max(0, after.getTime() - previous.getTime()) / (step * 60_000));
+    for (let count = passed; ; count++) yield new Date(previous.getTime() + count * step * 60_000);
+  }
+  // Alarms of the day before may reach into this one.
+  for (const date of daysOf(schedule, dayAt(after, zone).subtract({ days: 1 }), previous && dayAt(previous, zone))) {
+    for (let minutes = first; minutes < first + day; minutes += step) yield toMoment(date, minutes, zone);
+  }
 }
 
-/** The first moment after the given one at which the routine rings; undefined when there is none. */
-export function nextOccurrence(schedule: Schedule, after: Date): Date | undefined {
-  const times = timesOfDay(schedule);
-  const daysOf = frequencies[schedule.frequencyType];
-  if (!times.length || !daysOf) return undefined;
+/**
+ * The first moment after the given one at which the routine rings; undefined when there is none. Every few days or hours
+ * are counted from a `previous` occurrence; without one they begin when the clock next shows the routine's time.
+ */
+export function nextOccurrence(schedule: Schedule, after: Date, previous?: Date): Date | undefined {
   const zone = toZone(schedule.timezone);
   const last = toDay(schedule.endDate);
-  // Alarms of the day before may reach into this one.
-  for (const date of daysOf(schedule, dayAt(after, zone).subtract({ days: 1 }), zone)) {
-    for (const minutes of times) {
-      const moment = toMoment(date, minutes, zone);
-      if (last && dayAt(moment, zone).compare(last) > 0) return undefined;
-      if (moment > after) return moment;
-    }
+  for (const moment of momentsFrom(schedule, after, zone, previous)) {
+    if (last && dayAt(moment, zone).compare(last) > 0) return undefined;
+    if (moment > after) return moment;
   }
   return undefined;
 }

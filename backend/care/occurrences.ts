@@ -41,16 +41,18 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     };
     const isFirstAlarm = !occurrence.care?.startedAt && after.status !== 'upcoming';
     const report = reports.about(id, after, scene.routine, step, now);
+    const needsNext = isFirstAlarm || after.isDeleted;
     documents.commit([
       stored ? { update: pathOf(id), data } : { set: pathOf(id), data: { ...occurrence, ...data } },
       ...writes,
       // The alarm that is due rings even if no next one can be worked out.
-      ...((isFirstAlarm && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) || []),
+      ...((needsNext && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) || []),
       ...(report.event ? [{ set: `activityEvents/${documents.newId()}`, data: report.event }] : [])
     ]);
 
     for (const { token } of ringing) if (token) reports.ring(id, after, token);
     report.send();
+    if (step.outcome === 'taken' && after.routineId) routines.dropSecondDose(after.routineId, now);
     if (!isFirstAlarm || after.status !== 'active' || !after.routineId || after.isTestMode) return;
     // Two alarms of one routine never ring at once: the new one takes over.
     for (const older of book.find('routineId', after.routineId, ['active', 'snoozed'])) {

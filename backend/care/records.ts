@@ -24,6 +24,8 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   care?: Memory;
   /** For a note: the link between its two sides. */
   profileLinkId?: string;
+  /** For a routine that rings every few hours: the time and the interval that this one was counted with. */
+  series?: string;
 };
 
 export type DeviceDetail = Occurrence['deviceDetails'][string];

@@ -5,30 +5,40 @@ import type { Context } from '../context.ts';
 import type { DocumentWrite, Fields, Found } from '../firestore/documents.ts';
 import { appointmentReminders } from './appointments.ts';
 import type { Book } from './book.ts';
-import { nextOccurrence, type Schedule } from './nextOccurrence.ts';
+import { dayAt, nextOccurrence, type Schedule, toZone } from './nextOccurrence.ts';
 import type { People } from './people.ts';
-import type { Occurrence } from './records.ts';
+import { isOver, type Occurrence } from './records.ts';
 
 /** A routine as care needs it, whatever an old record lacks. */
 type RunningRoutine = Omit<Routine, keyof Schedule> & Schedule;
 
 type Moment = Pick<Occurrence, 'scheduledTime'> & Partial<Occurrence>;
 
+/** With another time or interval the hours are counted anew; any other edit leaves them as they are. */
+const seriesOf = ({ frequencyType, time, intervalValue }: RunningRoutine) =>
+  frequencyType === 'every-x-hours' ? `${time}/${intervalValue}` : undefined;
+
+const isDailyDose = ({ frequencyType, routineTypeCode, meds }: RunningRoutine) =>
+  frequencyType !== 'every-x-hours' && (routineTypeCode === 'medication' || meds.length > 0);
+
 /** When the routine rings after a moment, with what only its kind notes about it. */
-function momentsAfter(routine: RunningRoutine, after: Date): Moment[] {
+function momentsAfter(routine: RunningRoutine, after: Date, previous?: Date): Moment[] {
   if (routine.routineTypeCode === 'doctor-appointment') {
     return appointmentReminders(routine, after).map(({ at, label }) => ({
       scheduledTime: at,
       appointmentReminderLabel: label
     }));
   }
-  const scheduledTime = nextOccurrence(routine, after);
+  const scheduledTime = nextOccurrence(routine, after, previous);
+  const series = seriesOf(routine);
   const own = routine.routineTypeCode === 'safety-check-in' ? { checkInRetryCount: 0 } : {};
-  return scheduledTime ? [{ scheduledTime, ...own }] : [];
+  return scheduledTime ? [{ scheduledTime, ...own, ...(series && { series }) }] : [];
 }
 
+const twoDays = 48 * 3_600_000;
+
 const timeOf = ({ scheduledTime }: Moment) => scheduledTime.getTime();
-const isNext = ({ data }: Found<Occurrence>) => !!data.care && !data.isTestMode;
+const isNext = ({ data }: Found<Occurrence>) => !!data.care?.nextStepAt && !data.isTestMode;
 
 export type Routines = ReturnType<typeof createRoutines>;
 
@@ -48,37 +58,75 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     if (!stored || typeof stored.seniorProfileId !== 'string' || !stored.seniorProfileId) return undefined;
     const routine = complete(stored);
     const isRunning = routine.isActive && !routine.isDeleted && !people.personOf(routine.seniorProfileId)?.isDeleted;
-    return isRunning ? { ...routine, createdAt: routine.createdAt ?? new Date(0) } : undefined;
+    return isRunning ? routine : undefined;
   }
 
-  /** What is to come after a moment, but never what was answered early. */
-  function createNext(id: string, after: Date, now: Date): DocumentWrite[] {
+  /** Latest first, and deleted ones too: emptying the history undoes no dose. */
+  const dueSoFar = (id: string, now: Date): Occurrence[] =>
+    documents
+      .query<Occurrence>('routineSchedules', {
+        where: [
+          ['routineId', '==', id],
+          ['scheduledTime', '<=', now]
+        ],
+        orderBy: ['scheduledTime', 'desc']
+      })
+      .map(({ data }) => data)
+      .filter(({ isTestMode, isDeleted, status, care }) => {
+        const isWithdrawn = isDeleted && ['upcoming', 'cancelled'].includes(status) && !care?.startedAt;
+        return !isTestMode && !isWithdrawn;
+      });
+
+  /** What every few days or hours are counted from. */
+  function lastDue(id: string, routine: RunningRoutine, now: Date): Date | undefined {
+    const [last] = dueSoFar(id, now);
+    const series = seriesOf(routine);
+    return !series || last?.series === series ? last?.scheduledTime : undefined;
+  }
+
+  /** Tells the moments whose day has had its dose: medicines that are taken once a day never come twice. */
+  function dosedDays(id: string, routine: RunningRoutine, now: Date): (moment: Moment) => boolean {
+    if (!isDailyDose(routine)) return () => false;
+    const dayOf = ({ scheduledTime }: Moment) => dayAt(scheduledTime, toZone(routine.timezone)).toString();
+    const early = book.find('routineId', id, ['executed']).map(({ data }) => data);
+    const taken = [...dueSoFar(id, now), ...early].filter(
+      (one) => one.userAction === 'taken' && !one.isTestMode && timeOf(one) > now.getTime() - twoDays
+    );
+    return (moment) => taken.some((one) => dayOf(one) === dayOf(moment));
+  }
+
+  /** What is to come, after an occurrence if one is given, but never what was answered early. */
+  function createNext(id: string, now: Date, previous?: Date): DocumentWrite[] {
     const routine = runningRoutine(id);
     if (!routine) return [];
-    const answered = new Set(
-      book.find('routineId', id, ['executed', 'timeout', 'failed']).map(({ data }) => timeOf(data))
-    );
-    let moments = momentsAfter(routine, after);
-    while (moments.length === 1 && answered.has(timeOf(moments[0]!))) {
-      moments = momentsAfter(routine, moments[0]!.scheduledTime);
+    const ended = book.find('routineId', id, ['executed', 'timeout', 'failed']).filter(({ data }) => !data.isTestMode);
+    const answered = new Set(ended.map(({ data }) => timeOf(data)));
+    const isDosed = dosedDays(id, routine, now);
+    const isDone = (moment: Moment) => answered.has(timeOf(moment)) || isDosed(moment);
+    const after = previous && previous > now ? previous : now;
+    let moments = momentsAfter(routine, after, previous ?? lastDue(id, routine, now));
+    while (moments.length === 1 && isDone(moments[0]!)) {
+      moments = momentsAfter(routine, moments[0]!.scheduledTime, moments[0]!.scheduledTime);
     }
     return moments
-      .filter((moment) => !answered.has(timeOf(moment)))
+      .filter((moment) => !isDone(moment))
       .flatMap((moment) => book.create({ seniorProfileId: routine.seniorProfileId, routineId: id, ...moment }, now));
   }
 
-  /** After a change of the routine: what is to come is made anew, what rings goes on. */
-  function renew(id: string, now: Date): void {
+  /** After a change of the routine: what is to come is made anew, what rings or was put off goes on. */
+  function renew(id: string, now: Date, { endsSnoozed = false } = {}): void {
     const isRunning = !!runningRoutine(id);
-    const obsolete = book.find('routineId', id).filter(({ data }) => !isRunning || data.status !== 'active');
-    const writes = [...obsolete.flatMap((found) => book.cancel(found, now)), ...createNext(id, now, now)];
+    const goesOn = ({ status, scheduledTime }: Occurrence) =>
+      status === 'active' || (status === 'snoozed' && scheduledTime <= now && !endsSnoozed);
+    const obsolete = book.find('routineId', id).filter(({ data }) => !isRunning || !goesOn(data));
+    const writes = [...obsolete.flatMap((found) => book.cancel(found, now)), ...createNext(id, now)];
     if (writes.length) documents.commit(writes);
   }
 
   /** The first occurrence of a routine that has none to come. */
   function begin(id: string, now: Date): void {
-    if (book.find('routineId', id, ['upcoming']).some(({ data }) => !data.isTestMode)) return;
-    const writes = createNext(id, now, now);
+    if (book.find('routineId', id, ['upcoming']).some(({ data }) => !data.isTestMode && !isOver(data))) return;
+    const writes = createNext(id, now);
     if (writes.length) documents.commit(writes);
   }
 
@@ -93,7 +141,20 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     replaceNext(id: string, { routineId, scheduledTime, isTestMode }: Occurrence, now: Date): DocumentWrite[] {
       if (!routineId || isTestMode || isAppointment(routineId)) return [];
       const others = book.find('routineId', routineId, ['upcoming']).filter((other) => other.id !== id);
-      return others.some(isNext) ? [] : createNext(routineId, scheduledTime > now ? scheduledTime : now, now);
+      return others.some(isNext) ? [] : createNext(routineId, now, scheduledTime);
+    },
+
+    /** After a dose was taken: its hour may have moved while it rang, and made a second one for the same day. */
+    dropSecondDose(id: string, now: Date): void {
+      const routine = runningRoutine(id);
+      if (!routine) return;
+      const isDosed = dosedDays(id, routine, now);
+      const second = book
+        .find('routineId', id)
+        .filter((found) => isNext(found) && found.data.userAction === 'none' && isDosed(found.data));
+      if (!second.length) return;
+      documents.commit(second.flatMap((found) => book.cancel(found, now)));
+      begin(id, now);
     },
 
     /** At a start: catches up with a change of the routine that nothing followed from yet. */
@@ -101,7 +162,8 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
       const routine = runningRoutine(id);
       const isPlanned = ({ data }: Found<Occurrence>) => {
         const justBefore = new Date(timeOf(data) - 1);
-        return !!routine && momentsAfter(routine, justBefore).some((moment) => timeOf(moment) === timeOf(data));
+        const moments = routine ? momentsAfter(routine, justBefore, lastDue(id, routine, now)) : [];
+        return moments.some((moment) => timeOf(moment) === timeOf(data));
       };
       const isNew = () => !documents.query('routineSchedules', { where: [['routineId', '==', id]], limit: 1 }).length;
       if (!book.find('routineId', id, ['upcoming']).filter(isNext).every(isPlanned)) renew(id, now);
