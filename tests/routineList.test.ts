@@ -29,7 +29,7 @@ const choose = async (page: Page, item: string) => {
   await page.getByRole('menuitem', { name: item }).click();
 };
 
-test('routines say when they ring and what they are about, and paused ones announce nothing', async ({
+test('routines say when they ring and what they are about, and paused or ended ones announce nothing', async ({
   newPerson,
   backend
 }) => {
@@ -46,7 +46,7 @@ test('routines say when they ring and what they are about, and paused ones annou
         isActive: false,
         meds: [medicine('Aspirin', '1', 'tablet', '100 mg'), medicine('Vitamin D', '2', 'capsule')]
       },
-      { title: 'Drink', frequencyType: 'every-x-hours', intervalValue: 4 },
+      { title: 'Drink', frequencyType: 'every-x-hours', intervalValue: 4, endDate: new Date('2020-01-01T12:00Z') },
       { title: 'Walk', time: '8:5', frequencyType: 'select-days', selectedDays: ['monday', 'friday'] }
     ]
   );
@@ -57,6 +57,8 @@ test('routines say when they ring and what they are about, and paused ones annou
     /^\s*Morning pills\s+08:00 Every day\s*$/
   ]);
 
+  await page.getByRole('button', { name: 'Drink' }).press('Enter');
+  await expect(page.getByText('Upcoming Reminder')).toHaveCount(0);
   await page.getByRole('button', { name: 'Walk' }).press('Enter');
   await expect(page.getByText('Upcoming Reminder')).toContainText('08:05');
   await page.getByRole('button', { name: 'Morning pills' }).press('Enter');

@@ -82,6 +82,38 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
   }
 });
 
+test("a senior's first routine rings at the hour of her own device, whoever makes it", async ({
+  newPerson,
+  backend
+}) => {
+  const [senior, caregiver] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, senior, caregiver);
+  const browser = await senior.context.newCDPSession(senior.page);
+  await browser.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Tokyo' });
+  await senior.page.goto('/app/dashboard/');
+  const { page } = caregiver;
+  await manageSenior(page, backend, senior, caregiver);
+  await expect
+    .poll(() => page.evaluate(() => localStorage['stores.tvLink.linkedTvDevices'] ?? ''))
+    .toContain('Asia/Tokyo');
+  await page.goto('/app/senior/routine/add/daily-habit/');
+  await save(page).click();
+  await expect
+    .poll(() => backend.documents.list('routines'))
+    .toContainEqual(expect.objectContaining({ seniorProfileId: senior.uid, timezone: 'Asia/Tokyo' }));
+});
+
+test('"Done" on a form without changes writes nothing', async ({ newPerson, backend }) => {
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await backend.documents.set(`routines/${uid}`, aHabit(uid));
+  await openForm(page, uid);
+  await expect(save(page)).toBeDisabled();
+  const { updatedAt } = (await backend.documents.get(`routines/${uid}`))!;
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => path(page)).toBe('/app/senior/routine/');
+  expect(await backend.documents.get(`routines/${uid}`)).toMatchObject({ updatedAt });
+});
+
 test('a form with changes lets nobody go unasked, and leads on to where they were going', async ({
   newPerson,
   backend

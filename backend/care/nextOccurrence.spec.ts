@@ -79,7 +79,7 @@ describe('the next time of a routine', () => {
       { frequencyType: 'every-x-days', intervalValue: 3, time: '20:00' },
       '2026-03-27T20:00:00Z',
       ['2026-03-30T18:00', '2026-04-02T18:00', '2026-04-05T18:00'],
-'2026-01-05T19:00:00Z'
+      '2026-01-05T19:00:00Z'
     ],
     [
       'every 8 hours, from the first time on',
@@ -118,7 +118,7 @@ describe('the next time of a routine', () => {
       { frequencyType: 'every-x-hours', intervalValue: 8, time: '06:00' },
       '2026-03-28T20:00:00Z',
       ['2026-03-28T21:00', '2026-03-29T04:00', '2026-03-29T12:00'],
-'2026-03-28T13:00:00Z'
+      '2026-03-28T13:00:00Z'
     ],
     ['never at a time that is none', { time: '25:00' }, '2026-02-02T08:00:00Z', []],
     ['never with an unknown rhythm', { frequencyType: 'whenever' }, '2026-02-02T08:00:00Z', []]

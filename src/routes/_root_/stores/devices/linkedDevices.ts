@@ -20,6 +20,7 @@ function getVisibleFacts(devices: DeviceRecord[]): string {
       device.deviceType,
       device.isOnline,
       device.linkCode,
+      device.timezone,
       toMillis(device.lastActive),
       toMillis(device.lastCheckIn),
       device.linkedSeniorProfileIds.toSorted(),

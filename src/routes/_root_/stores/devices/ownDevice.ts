@@ -8,7 +8,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { loadFirestore } from '../services/backend.ts';
 import { currentDeviceId, webDeviceId } from '../records/declarations.ts';
-import { getDefaultDeviceName, getDeviceFacts } from './deviceFacts.ts';
+import { getDefaultDeviceName, getDeviceFacts, getDeviceTimezone } from './deviceFacts.ts';
 import { handedIn } from '../services/handedIn.ts';
 import { onNextReconnect } from '../services/network.ts';
 import { type StoredRecord } from '../records/normalizers.ts';
@@ -39,6 +39,7 @@ function findDeviceRepairs(stored: StoredRecord, now: unknown): StoredRecord {
   }
   for (const field of ['createdAt', 'lastActive', 'lastCheckIn']) if (!stored[field]) repairs[field] = now;
   if (stored.isOnline === undefined) repairs.isOnline = true;
+  if (stored.timezone !== getDeviceTimezone()) repairs.timezone = getDeviceTimezone();
   return repairs;
 }
 
@@ -119,6 +120,7 @@ async function registerOwnDevice(seniorProfileId: string): Promise<boolean> {
       transaction.set(reference, {
         deviceId: id,
         ...getDeviceFacts(),
+        timezone: getDeviceTimezone(),
         linkCode: '',
         linkCodeGeneratedAt: null,
         linkedSeniorProfileIds: [seniorProfileId],

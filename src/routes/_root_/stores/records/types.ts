@@ -211,6 +211,8 @@ export type DeviceRecord = {
   deviceBrand: string;
   deviceModel: string;
   deviceOsVersion: string;
+  /** Where a senior's own phone or browser was when the app last started. */
+  timezone?: string;
   /** The TV's own name and identity. */
   deviceName?: string;
   authUid?: string | null;

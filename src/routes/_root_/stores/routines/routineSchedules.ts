@@ -5,6 +5,7 @@ import { localDay } from '../records/days.ts';
 import { routineSchedules, routineSchedulesLoading } from '../records/declarations.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
 import { normalizeRoutineSchedule } from '../records/normalizers.ts';
+import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 import { softDelete } from '../services/writes.ts';
 
@@ -76,13 +77,16 @@ export async function fetchRoutineSchedules(
   if (isLatest()) routineSchedulesLoading.set(false);
 }
 
-/** The newest occurrence of each routine; the callback gets the whole map after every change. */
+/**
+ * The occurrence of each routine that comes next, or null once it is known that none does. The callback gets the whole map
+ * after every change.
+ */
 export function subscribeLatestSchedulesForRoutines(
   routineIds: string[],
   seniorId: string,
-  onChange: (latest: Map<string, RoutineSchedule>) => void
+  onChange: (latest: Map<string, RoutineSchedule | null>) => void
 ): () => void {
-  const latest = new Map<string, RoutineSchedule>();
+  const latest = new Map<string, RoutineSchedule | null>();
   if (!routineIds.length || !seniorId) {
     onChange(latest);
     return () => {};
@@ -90,18 +94,19 @@ export function subscribeLatestSchedulesForRoutines(
   const stops = routineIds.map((routineId) =>
     listenToList<RoutineSchedule>(
       {
-        query: ({ db, collection, query, where, orderBy, limit }) =>
+        query: ({ db, collection, query, where, orderBy }) =>
           query(
             collection(db, 'routineSchedules'),
             where('seniorProfileId', '==', seniorId),
             where('routineId', '==', routineId),
-            orderBy('scheduledTime', 'desc'),
-            limit(1)
+            where('status', '==', 'upcoming'),
+            orderBy('scheduledTime', 'desc')
           )
       },
-      ([newest]) => {
-        if (newest) latest.set(routineId, newest);
-        else latest.delete(routineId);
+      (upcoming) => {
+        // A past one can be set to "upcoming" by hand.
+        const next = upcoming.findLast((one) => !one.isTestMode && toMillis(one.scheduledTime) > Date.now());
+        latest.set(routineId, next ?? upcoming.find(({ isTestMode }) => !isTestMode) ?? null);
         onChange(new Map(latest));
       },
       (error) => clientError(error, 'subscribeLatestSchedulesForRoutines', undefined, { params: { routineId } })

@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { BuiltKind } from '#routines/builtKinds.ts';
 import type { Routine } from '#stores/records/types.ts';
 import { routineForms } from './routineForms.ts';
-import { fingerprint, newValues, readValues, toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
+import {
+  findWarning,
+  fingerprint,
+  newValues,
+  readValues,
+  toSchedule,
+  trimTexts,
+  type RoutineValues
+} from './routineValues.ts';
 
 const noon = (day: string) => new Date(`${day}T12:00:00Z`);
 const unused = { selectedDays: [], specificDate: null, specificDates: [], intervalValue: null, endDate: null };
@@ -92,4 +100,15 @@ test('days picked in another order are no change', () => {
   const values = newValues();
   expect(fingerprint({ ...values, selectedDays: values.selectedDays.toReversed() })).toBe(fingerprint(values));
   expect(fingerprint({ ...values, time: '23:59' })).not.toBe(fingerprint({ ...values, time: '08:00' }));
+});
+
+test.each<[Partial<RoutineValues>, boolean]>([
+  [{ frequencyType: 'one-time-only', specificDate: '2020-01-01' }, true],
+  [{ hasEndDate: true, endDate: '2020-01-01' }, true],
+  [{ hasEndDate: true, endDate: '2999-01-01' }, false],
+  [{ hasEndDate: true, endDate: '' }, false],
+  [{ hasEndDate: false, endDate: '2020-01-01' }, false],
+  [{ frequencyType: 'specific-dates', hasEndDate: true, endDate: '2020-01-01' }, false]
+])('%o is warned of as past: %s', (own, isWarned) => {
+  expect(!!findWarning({ ...newValues(), ...own })).toBe(isWarned);
 });

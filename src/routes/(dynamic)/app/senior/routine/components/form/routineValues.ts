@@ -1,4 +1,4 @@
-import { isFrequencyType } from '#routines/schedule.ts';
+import { isDateBeforeToday, isDateTimeInPast, isFrequencyType } from '#routines/schedule.ts';
 import type { Routine } from '#stores/records/types.ts';
 import {
   dateStringsToTimestamps,
@@ -95,6 +95,17 @@ export function toSchedule(values: RoutineValues) {
     intervalValue: isOneOf('every-x-days', 'every-x-hours') ? values.intervalValue : null,
     endDate: canEnd && values.hasEndDate ? dateStringToTimestamp(values.endDate) : null
   } satisfies Partial<Routine>;
+}
+
+/** Says so when the routine would never ring because its day, or its last day, is over. */
+export function findWarning(values: RoutineValues): string {
+  const { frequencyType, specificDate, endDate, time } = values;
+  const hasEnded = frequencyType === 'every-x-hours' ? isDateBeforeToday(endDate) : isDateTimeInPast(endDate, time);
+  const isOver =
+    frequencyType === 'one-time-only'
+      ? !!specificDate && isDateTimeInPast(specificDate, time)
+      : frequencyType !== 'specific-dates' && values.hasEndDate && !!endDate && hasEnded;
+  return isOver ? "Warning: The selected date/time is in the past — reminders won't trigger for past dates." : '';
 }
 
 /** Without the blanks around texts: what is checked and stored. */

@@ -1,8 +1,9 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { BuiltKind } from '#routines/builtKinds.ts';
+import { getDeviceTimezone } from '#stores/devices/deviceFacts.ts';
 import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
-import { activeSeniorProfileId, profile, routines, user } from '#stores/records/declarations.ts';
+import { activeSeniorProfileId, linkedDevices, profile, routines, user } from '#stores/records/declarations.ts';
 import { normalizeRoutine } from '#stores/records/normalizers.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Routine, Time } from '#stores/records/types.ts';
@@ -19,13 +20,17 @@ const clientError = errorReporter('src/routes/tovira/(dynamic)/app/senior/routin
 const pageOf = (kind: BuiltKind, page: string) =>
   `src/routes/tovira/(dynamic)/app/senior/routine/${page.replace('*', kind)}/+page`;
 
-const deviceTimezone = () => Intl.DateTimeFormat().resolvedOptions().timeZone;
-
-/** Somebody else's routines ring where that person lives, which only their other routines tell. */
+/** Somebody else's routines ring where that person lives, which their other routines tell, or their own phone. */
 function findTimezone(seniorProfileId: string): string {
+  if (seniorProfileId === get(user)?.uid) return getDeviceTimezone();
   const others = get(routines);
   const known = others.find(({ createdByRole }) => createdByRole === 'senior') ?? others[0];
-  return (seniorProfileId !== get(user)?.uid && known?.timezone) || deviceTimezone();
+  const [ownDevice] = get(linkedDevices)
+    .filter(
+      ({ timezone, linkedSeniors }) => timezone && linkedSeniors[seniorProfileId]?.linkedViaCode?.startsWith('auto-')
+    )
+    .sort((one, other) => toMillis(other.lastActive) - toMillis(one.lastActive));
+  return known?.timezone || ownDevice?.timezone || getDeviceTimezone();
 }
 
 function toFields(kind: BuiltKind, values: RoutineValues) {
@@ -87,18 +92,21 @@ export async function updateRoutine(kind: BuiltKind, known: Routine, values: Rou
   const fields = toFields(kind, values);
   const names = Object.keys(fields) as (keyof typeof fields)[];
 
+  let isStored = false;
+
   function isUnchanged(stored: Record<string, unknown> | undefined): boolean {
     if (!stored || stored.isDeleted) return false;
     const { data } = normalizeRoutine(stored);
-    // A second try after a broken connection finds what the first one wrote.
-    return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
+    // A second try after a broken connection finds what the first one wrote. Writing it again would end a snoozed dose.
+    isStored = names.every((name) => isSame(data[name], fields[name]));
+    return !isStored && names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
   }
 
   const changes = {
     ...fields,
     updatedBy: seniorId || uid || '',
     // Another person's routine keeps ringing at their hour.
-    ...((!seniorId || seniorId === uid) && { timezone: deviceTimezone() })
+    ...((!seniorId || seniorId === uid) && { timezone: getDeviceTimezone() })
   };
   let isWritten: boolean;
   try {
@@ -107,6 +115,6 @@ export async function updateRoutine(kind: BuiltKind, known: Routine, values: Rou
     clientError(error, 'handleSave', 'UPDATE_ROUTINE', { filePath: pageOf(kind, 'edit/*/edit') });
     throw error;
   }
-  if (!isWritten) throw new Error('This routine was changed on another device. Please open it again.');
+  if (!isWritten && !isStored) throw new Error('This routine was changed on another device. Please open it again.');
   return { ...known, ...changes };
 }
