@@ -52,6 +52,12 @@ test.each<[string, RoutineSchedule[], string | undefined, string[]]>([
   expect(ids(listOthers(pending, picked))).toEqual(others);
 });
 
+test('a check-in that waits for its next attempt leaves the card to a dose that is due', () => {
+  const routines = [aRoutine(), aRoutine({ id: 'okay', routineTypeCode: 'safety-check-in' })];
+  const day = [aSchedule('07:00', { routineId: 'okay', status: 'active' }), aSchedule('09:00', { status: 'active' })];
+  expect(pickCurrent(listItems(day, routines), at('09:01').getTime())?.schedule.id).toBe('09:00');
+});
+
 test('with its routine an occurrence leaves the plan; a note stays', () => {
   expect(ids(items(aSchedule('08:00', { routineId: 'deleted' }), aNote('09:00'), aSchedule('10:00')))).toEqual([
     '09:00',
