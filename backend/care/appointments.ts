@@ -49,7 +49,7 @@ function welcomeHours({ appointmentQuietFrom, appointmentQuietUntil }: Appointme
   return from === until ? [0, 24 * 60 - 1] : [Math.min(from, until), Math.max(from, until)];
 }
 
-/** All reminders after the given moment, in order. When only the visit itself is ahead, there is one at its time. */
+/** All reminders after the given moment, in order. Within the last hour before the visit there is one at its time. */
 export function appointmentReminders(appointment: Appointment, after: Date): Reminder[] {
   const visit = nextOccurrence(appointment, after);
   return visit ? remindersOf(appointment, visit, after) : [];
@@ -85,6 +85,10 @@ function remindersOf(appointment: Appointment, visit: Date, after: Date): Remind
   /** Of several at the same time the latest counts: it knows best what there is to do. */
   const reminders = new Map([...early, ...today].map((reminder) => [reminder.at.getTime(), reminder]));
   const ahead = [...reminders.values()].filter(({ at }) => at > after && at < visit);
+  // A visit before the welcome hours, or one entered at short notice, still gets a reminder while there is time to go.
+  const lastCall = { at: new Date(visit.getTime() - 3_600_000), label: '1 hr before' };
+  const hasOneThatDay = ahead.some(({ at }) => dayAt(at, zone).compare(visitDay) === 0);
+  if (!hasOneThatDay && lastCall.at > after) ahead.push(lastCall);
   if (!ahead.length) return [{ at: visit, label: 'Morning of' }];
   return ahead.sort((a, b) => a.at.getTime() - b.at.getTime());
 }

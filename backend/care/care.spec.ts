@@ -105,6 +105,7 @@ async function shown(routineId = 'pills') {
   const due = (await list('routineSchedules', { routineId })).filter(
     ({ scheduledTime }) => String(scheduledTime) <= latestDue
   );
+  due.sort((a, b) => Number(a.isDeleted) - Number(b.isDeleted));
   const [latest] = due.sort((a, b) => String(b.scheduledTime).localeCompare(String(a.scheduledTime)));
   const alerts = await list('alertScheduleDevices', { scheduleId: latest?.id });
   const devices = Object.fromEntries(alerts.map(({ deviceId, status }) => [deviceId, status]));
@@ -288,6 +289,65 @@ it('never rings for what was answered early, but for what was taken back', async
   await pass(2);
   expect(await shown()).toMatchObject({ id: answered, status: 'executed', phone: 'cancelled' });
   expect(await upcoming()).toHaveLength(1);
+});
+
+type Correction = [name: string, first: string, chosen: Fields, stands: Fields, news: string[]];
+
+it.each<Correction>([
+  ['missed to taken', 'none', { status: 'executed', userAction: 'taken' }, {}, ['medication_taken']],
+  ['taken to skipped', 'taken', { userAction: 'skipped' }, {}, ['medication_skipped']],
+  ['taken to missed', 'taken', { status: 'timeout', userAction: 'none' }, {}, ['medication_missed']],
+  ['missed to executed without an answer', 'none', { status: 'executed' }, { userAction: 'none' }, []],
+  ['taken to upcoming', 'taken', { status: 'upcoming' }, { userAction: 'none' }, []],
+  ['missed to active', 'none', { status: 'active' }, { resolvedAt: null }, []]
+])('respects a correction by hand: %s', async (_, first, chosen, stands, news) => {
+  const id = await ringAt('08:00');
+  if (first !== 'none') await answer(id, 'phone', { userAction: first });
+  await pass(60);
+  const path = `routineSchedules/${id}`;
+  const [{ updatedAt }, events, alarms] = [await get(path), await feed(), await pushes('note-outcome')];
+  await update(path, chosen);
+  await vi.waitFor(async () => expect((await get(path)).updatedAt).not.toEqual(updatedAt));
+  expect(await get(path)).toMatchObject({ ...chosen, ...stands });
+  await becomes({ phone: chosen.status === 'active' ? 'ringing' : expect.not.stringMatching('ringing') });
+  await pass(60);
+  expect(await feed()).toEqual([...events, ...news]);
+  expect(await pushes('note-outcome')).toEqual(alarms);
+
+  await passUntil('08:00');
+  await becomes({ status: 'active', phone: 'ringing' });
+  await comesIn(24);
+  expect((await get(path)).status).toMatch(/executed|timeout/);
+});
+
+it('never rings an old dose beside a newer one, and invents no answer for one that is struck off', async () => {
+  const old = await ringAt('08:00');
+  await pass(25 * 60);
+  const rings = await pushes('routine-alert');
+  await update(`routineSchedules/${old}`, { status: 'active' });
+  for (const [status, hours] of [
+    ['executed', 47],
+    ['timeout', 71]
+  ] as const) {
+    await update(`routineSchedules/${(await upcoming())[0]!.id}`, { status });
+    await comesIn(hours);
+  }
+  expect(await pushes('routine-alert')).toEqual(rings);
+  await pass(71 * 60 + 1);
+  await vi.waitFor(async () => expect(await get(`routineSchedules/${old}`)).toMatchObject({ status: 'timeout' }));
+  expect(await feed()).toEqual(['medication_missed', 'medication_missed']);
+});
+
+it('alarms nobody and counts nothing as missed when the reminder of a coming visit stays without an answer', async () => {
+  const specificDate = new Date((await now()).getTime() + 24 * 3_600_000);
+  const visit = { routineTypeCode: 'doctor-appointment', frequencyType: 'one-time-only', specificDate, time: '15:00' };
+  await ringAt('09:00', { ...visit, appointmentReminderTemplate: 'casual' });
+  await becomes({ status: 'active', phone: 'ringing' });
+  await pass(60);
+  expect([await feed(), await pushes('missed-dose-alert'), await pushes('note-outcome')]).toEqual([[], [], []]);
+  expect(await list('routineSchedules', { isDeleted: false, routineId: 'pills' })).toMatchObject([
+    { status: 'upcoming', appointmentReminderLabel: 'Morning of' }
+  ]);
 });
 
 it('asks again when a check-in stays without an answer, and tells the family after the last attempt', async () => {

@@ -6,12 +6,13 @@ import type { DocumentChange } from '../firestore/documents.ts';
 import { passOverBroken } from '../passOver.ts';
 import { createAnswers } from './answers.ts';
 import { createBook, pathOf } from './book.ts';
+import { createCorrect, isHandCorrection } from './corrections.ts';
 import { createDeviceCare } from './devices.ts';
 import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
 import { createPeople } from './people.ts';
 import { createReadingCheck, type Reading } from './readings.ts';
-import { isOver, isWaiting, type Occurrence, openStatuses } from './records.ts';
+import { isOver, isWaiting, type Occurrence } from './records.ts';
 import { createReports } from './reports.ts';
 import { resumeCare } from './resume.ts';
 import { createRoutines } from './routines.ts';
@@ -33,13 +34,10 @@ function isRoutineChange(change: DocumentChange): boolean {
 const occurrencesIn = ({ before, after }: DocumentChange) => [before, after] as unknown as [Occurrence?, Occurrence?];
 
 /** Whether a person touched the occurrence in a way that something follows from. */
-function isAnswer(change: DocumentChange, now: Date): boolean {
+function isAnswer(change: DocumentChange): boolean {
   const [old, fresh] = occurrencesIn(change);
   if (!old || !fresh) return false;
-  if (!isOver(old)) return isWaiting(fresh) && fresh.care?.nextStepAt !== null;
-  // Taken back by hand: what is still to come rings after all.
-  const isReopened = !openStatuses.includes(old.status) && fresh.status === 'upcoming' && !fresh.isDeleted;
-  return isReopened && fresh.scheduledTime > now;
+  return !isOver(old) && isWaiting(fresh) && fresh.care?.nextStepAt !== null;
 }
 
 export function startCare(context: Context) {
@@ -48,6 +46,7 @@ export function startCare(context: Context) {
   const book = createBook(context, people);
   const routines = createRoutines(context, people, book);
   const settle = createSettle(context, { book, routines, reports: createReports(context, people) });
+  const correct = createCorrect(context, routines, settle);
   const notes = createNotes(context, people, settle);
   const checkReading = createReadingCheck(context, people);
   const now = () => clock.now();
@@ -69,7 +68,11 @@ export function startCare(context: Context) {
       const endsSnoozed = changedFields(change).every((name) => ['updatedAt', 'updatedBy'].includes(name));
       return isRoutineChange(change) ? () => routines.renew(change.id, now(), { endsSnoozed }) : undefined;
     },
-    routineSchedules: (change) => (isAnswer(change, now()) ? () => settle(change.id, now()) : undefined),
+    routineSchedules(change) {
+      const [old, fresh] = occurrencesIn(change);
+      if (isHandCorrection(old, fresh)) return () => correct(change.id, old!, now());
+      return isAnswer(change) ? () => settle(change.id, now()) : undefined;
+    },
     devices: createDeviceCare(context, people, book),
     profiles({ id, before, after }) {
       if (!before || !after) return undefined;

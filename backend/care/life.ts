@@ -3,7 +3,7 @@
 import { createHash } from 'node:crypto';
 import { defaultReminderPreferences } from '#stores/records/defaults.ts';
 import type { ReminderPreferences, Routine } from '#stores/records/types.ts';
-import { type DeviceAlert, type Memory, type Occurrence, openStatuses, parseDuration } from './records.ts';
+import { type DeviceAlert, endOf, type Memory, type Occurrence, openStatuses, parseDuration } from './records.ts';
 
 /** How an alarm goes on while nobody answers, in milliseconds. */
 export type Rhythm = {
@@ -97,8 +97,11 @@ export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Ste
   });
 
   if (occurrence.isDeleted) return end({});
-  if (status === 'executed') return end({}, userAction === 'skipped' ? 'skipped' : 'taken');
-  if (!openStatuses.includes(status)) return end({}, status === 'timeout' ? 'missed' : undefined);
+  if (!openStatuses.includes(status)) {
+    const outcome = endOf(occurrence);
+    // What is still to come can be struck off by hand, but not missed.
+    return end({}, outcome === 'missed' && !startedAt && scheduledTime > now ? undefined : outcome);
+  }
   if (userAction === 'taken' || userAction === 'skipped') {
     return end({ status: 'executed', resolvedAt: now }, userAction);
   }

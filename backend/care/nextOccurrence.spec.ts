@@ -164,13 +164,14 @@ describe('the reminders of an appointment', () => {
         '2026-06-12 09:30 1 hr before'
       ]
     ],
-    ['are one at the visit when nothing else is left', {}, '2026-06-12T07:00:00Z', ['2026-06-12 10:30 Morning of']],
+    ['come in time at short notice', {}, '2026-06-12T07:00:00Z', ['2026-06-12 09:30 1 hr before']],
+    ['are one at the visit when nothing else is left', {}, '2026-06-12T08:00:00Z', ['2026-06-12 10:30 Morning of']],
     ['are over with the visit', {}, '2026-06-12T08:30:00Z', []],
     [
-      'never wake anybody: what is too early for an early visit comes the evening before, and says so',
+      'come the evening before an early visit, and once more in time for it',
       { time: '07:30', appointmentReminderTemplate: 'casual' },
       '2026-06-10T12:00:00Z',
-      ['2026-06-11 09:00 1 day before', '2026-06-11 21:00 1 day before']
+      ['2026-06-11 09:00 1 day before', '2026-06-11 21:00 1 day before', '2026-06-12 06:30 1 hr before']
     ],
     [
       'keep to the hours that were entered the wrong way round',

@@ -5,7 +5,7 @@ import { passOverBroken } from '../passOver.ts';
 import { directAlerts } from './alerts.ts';
 import { type Book, pathOf } from './book.ts';
 import { nextStep } from './life.ts';
-import { type Occurrence, openStatuses } from './records.ts';
+import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
 import type { Reports } from './reports.ts';
 import type { Routines } from './routines.ts';
 
@@ -29,24 +29,29 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     const after = { ...occurrence, ...step.changes };
     const { writes, deviceDetails, wakeAt, ringing } = directAlerts({ ...scene, occurrence: after }, step);
     const next = Math.min(step.wakeAt, wakeAt);
+    const ending = step.outcome && endOf(after);
+    const reported = ending ?? occurrence.care?.reported;
+    const isRepeated = !!ending && ending === occurrence.care?.reported;
+    const isLapsed = after.isAdvanceReminder && endOf(after) === 'missed' && !!stored?.care?.nextStepAt;
     const data: Partial<Occurrence> = {
       ...fields,
       ...step.changes,
       deviceDetails,
       ...(step.alarm === 'set' && { deviceCount: scene.devices.length }),
-      // A test that nobody answered must not count as a missed dose.
-      ...(after.isTestMode && step.outcome === 'missed' && { isDeleted: true }),
-      care: { ...step.care, nextStepAt: next === Infinity ? null : new Date(next) },
+      // A test or an advance reminder that nobody answered must not count as a missed dose.
+      ...(((after.isTestMode && step.outcome === 'missed') || isLapsed) && { isDeleted: true }),
+      care: { ...step.care, ...(reported && { reported }), nextStepAt: next === Infinity ? null : new Date(next) },
       updatedAt: now
     };
     const isFirstAlarm = !occurrence.care?.startedAt && after.status !== 'upcoming';
-    const report = reports.about(id, after, scene.routine, step, now);
+    const report = reports.about(id, after, scene.routine, isRepeated ? { ...step, outcome: undefined } : step, now);
     const needsNext = isFirstAlarm || after.isDeleted;
     documents.commit([
       stored ? { update: pathOf(id), data } : { set: pathOf(id), data: { ...occurrence, ...data } },
       ...writes,
       // The alarm that is due rings even if no next one can be worked out.
-      ...((needsNext && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) || []),
+      ...((needsNext && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) ||
+        []),
       ...(report.event ? [{ set: `activityEvents/${documents.newId()}`, data: report.event }] : [])
     ]);
 
@@ -55,8 +60,12 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     if (step.outcome === 'taken' && after.routineId) routines.dropSecondDose(after.routineId, now);
     if (!isFirstAlarm || after.status !== 'active' || !after.routineId || after.isTestMode) return;
     // Two alarms of one routine never ring at once: the new one takes over.
-    for (const older of book.find('routineId', after.routineId, ['active', 'snoozed'])) {
-      if (older.id !== id && !older.data.isTestMode) settle(older.id, now, { status: 'timeout', resolvedAt: now });
+    for (const older of book.find('routineId', after.routineId)) {
+      if (older.id === id || older.data.isTestMode) continue;
+      const timeout = { status: 'timeout', resolvedAt: now } as const;
+      // One that was opened again by hand and doesn't ring ends like a correction: without alarming anybody.
+      if (isOver(older.data)) documents.commit([{ update: older.path, data: { ...timeout, updatedAt: now } }]);
+      else if (older.data.status !== 'upcoming') settle(older.id, now, timeout);
     }
   };
 }

@@ -8,12 +8,16 @@ export type Stored<Record> = Record extends Time
     ? { [Field in keyof Record]: Stored<Record[Field]> }
     : Record;
 
+export type End = 'taken' | 'skipped' | 'missed';
+
 /** What care itself needs to remember of an occurrence. Nobody else reads or writes it. */
 export type Memory = {
   /** When the present alarm began: at the due time, after a snooze, or when a check-in asked again. */
   startedAt: Date | null;
   /** Whether the caregivers were told that nobody answers. */
   isTold: boolean;
+  /** The end that the feed was last told of. */
+  reported?: End;
   /** When there is something to do again; null when the life of the occurrence is over. */
   nextStepAt: Date | null;
 };
@@ -26,6 +30,8 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   profileLinkId?: string;
   /** For a routine that rings every few hours: the time and the interval that this one was counted with. */
   series?: string;
+  /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
+  isAdvanceReminder?: boolean;
 };
 
 export type DeviceDetail = Occurrence['deviceDetails'][string];
@@ -55,6 +61,13 @@ export const isOver = ({ care, status }: Occurrence) => (care ? !care.nextStepAt
 export function isWaiting({ status, userAction, snoozedUntil, isDeleted }: Occurrence): boolean {
   if (isDeleted || !openStatuses.includes(status) || userAction === 'taken' || userAction === 'skipped') return true;
   return (status === 'snoozed' || userAction === 'later') && !snoozedUntil;
+}
+
+/** What became of an occurrence, as far as its record says so: "executed" alone is no answer. */
+export function endOf({ status, userAction }: Occurrence): End | undefined {
+  if (status !== 'executed' && status !== 'timeout') return undefined;
+  if (userAction === 'taken' || userAction === 'skipped') return userAction;
+  return status === 'timeout' ? 'missed' : undefined;
 }
 
 /** An occurrence with every field that its readers know: what is missing they would write themselves. */

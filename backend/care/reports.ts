@@ -97,7 +97,7 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
       const { outcome, isMissed = false, care } = step;
       if (occurrence.isTestMode) return silence;
       if (occurrence.alertType === 'note') return outcome ? ofNote(occurrence, outcome, now) : silence;
-      if (!routine) return silence;
+      if (!routine || (occurrence.isAdvanceReminder && (isMissed || outcome === 'missed'))) return silence;
       const isUntold = outcome === 'missed' && !care.isTold;
       return {
         event: outcome && routineEventFor(occurrence, routine, outcome, now),

@@ -26,7 +26,8 @@ function momentsAfter(routine: RunningRoutine, after: Date, previous?: Date): Mo
   if (routine.routineTypeCode === 'doctor-appointment') {
     return appointmentReminders(routine, after).map(({ at, label }) => ({
       scheduledTime: at,
-      appointmentReminderLabel: label
+      appointmentReminderLabel: label,
+      isAdvanceReminder: !!nextOccurrence(routine, at)
     }));
   }
   const scheduledTime = nextOccurrence(routine, after, previous);
@@ -118,7 +119,7 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     const isRunning = !!runningRoutine(id);
     const goesOn = ({ status, scheduledTime }: Occurrence) =>
       status === 'active' || (status === 'snoozed' && scheduledTime <= now && !endsSnoozed);
-    const obsolete = book.find('routineId', id).filter(({ data }) => !isRunning || !goesOn(data));
+    const obsolete = book.find('routineId', id).filter(({ data }) => !isOver(data) && !(isRunning && goesOn(data)));
     const writes = [...obsolete.flatMap((found) => book.cancel(found, now)), ...createNext(id, now)];
     if (writes.length) documents.commit(writes);
   }
@@ -136,6 +137,10 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
   return {
     begin,
     renew,
+    isRunning: (id: string) => !!runningRoutine(id),
+
+    isLastDue: ({ routineId, scheduledTime }: Occurrence, now: Date) =>
+      !dueSoFar(routineId, now).some((other) => other.scheduledTime > scheduledTime),
 
     /** What follows when an occurrence ceases to be the next one. */
     replaceNext(id: string, { routineId, scheduledTime, isTestMode }: Occurrence, now: Date): DocumentWrite[] {
