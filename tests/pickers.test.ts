@@ -37,6 +37,20 @@ test('a finger turns a wheel, and only Done writes the time', async ({ page }) =
   await expect(field(page, 'Time 06:00')).toBeVisible();
 });
 
+test('after a click on an arrow, a heading or the title, the keys turn the wheel and Enter takes the time', async ({
+  page
+}) => {
+  await field(page, 'Time 08:00').click();
+  await inPicker(page, 'Hour').click();
+  await page.keyboard.press('ArrowDown');
+  await page.getByRole('dialog').getByRole('heading').click();
+  await page.keyboard.press('ArrowDown');
+  await inPicker(page, 'Next minute').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'Time 10:02')).toBeVisible();
+});
+
 for (const { style, swiped, tapped } of [
   { style: 'scroll-and-tap', swiped: '10', tapped: '11' },
   { style: 'scroll-only', swiped: '10', tapped: '10' },
@@ -48,6 +62,7 @@ for (const { style, swiped, tapped } of [
     await page.getByRole('option', { name: style }).click();
     await field(page, 'Time 08:00').click();
     await expect(page.getByRole('button', { name: 'Next hour' })).toBeVisible({ visible: style !== 'scroll-only' });
+    await expect(page.getByRole('dialog').getByText('Minute', { exact: true })).toBeVisible();
 
     await swipe(wheel(page, 'Hour'), -110);
     await shows(page, 'Hour', swiped);

@@ -52,6 +52,7 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
     ['Vitamin D', '']
   ] as const) {
     await page.getByRole('button', { name: '+ Add medication' }).click();
+    await expect(dialog.getByRole('group', { name: 'Dose' })).toBeVisible();
     await dialog.getByLabel('Medication name').fill(`  ${name} `);
     await dialog.getByLabel('Strength (optional)').fill(strength);
     await page.keyboard.press('Enter');

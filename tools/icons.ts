@@ -1,7 +1,8 @@
 /**
  * Tailwind utilities for icons: `icon-NAME` draws the Phosphor icon NAME (`icon-bell`, `icon-bell-bold`,
  * `icon-bell-fill`, `icon-bell-duotone`), `tovira-icon-NAME` a glyph of the product's own list. An icon is as large as
- * the text around it and has its colour. Only the icons that the source names reach the page.
+ * the text around it at the browser's normal text size, and has its colour. Only the icons that the source names reach
+ * the page.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import plugin from 'tailwindcss/plugin';
@@ -27,7 +28,8 @@ const mask = (paths: string) =>
     .replace(/[<>#%]/g, encodeURIComponent)}") center / contain no-repeat`;
 
 function icon(file: string) {
-  const box = { width: '1em', height: '1em', flex: 'none', 'vertical-align': '-0.125em' };
+  const side = 'calc(1em / var(--letters))';
+  const box = { width: side, height: side, flex: 'none', 'vertical-align': '-0.125em' };
   const paths = readFileSync(new URL(file, assets), 'utf8').match(/<(?!\/?svg)[^>]+>/g) ?? [];
   if (!file.startsWith('duotone')) {
     return { display: 'inline-block', ...box, 'background-color': 'currentColor', mask: mask(paths.join('')) };

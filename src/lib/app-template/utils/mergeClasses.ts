@@ -6,7 +6,7 @@ const merge = extendTailwindMerge<'layer'>({
   override: { conflictingClassGroups: { 'font-size': [] } },
   extend: {
     theme: {
-      text: ['title-sm', 'title-md', 'title-lg', 'title-xl', 'clock-sm', 'clock-md', 'clock-lg'].concat(
+      text: ['title-bar', 'title-sm', 'title-md', 'title-lg', 'title-xl', 'clock-sm', 'clock-md', 'clock-lg'].concat(
         ['control-xs', 'control-sm', 'control-md', 'control-lg'] // Labels of buttons don't grow with the reading size.
       ),
       radius: ['chip', 'badge', 'tab', 'button', 'field', 'row', 'steps', 'card', 'dialog', 'sheet', 'frame'].concat([

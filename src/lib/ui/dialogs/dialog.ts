@@ -1,4 +1,5 @@
 import type { Snippet } from 'svelte';
+import type { FocusIds } from '../actions/focusAttributes.ts';
 
 /** Colours of the box. */
 export const dialogLooks = {
@@ -35,6 +36,8 @@ export interface DialogProps {
   shade?: keyof typeof dialogShades;
   hasCloseButton?: boolean;
   closeLabel?: string;
+  /** The cross for a remote control. */
+  closeFocus?: FocusIds;
   /** The `data-focus-id` of the element that has the focus first; else the first that can, or an `alertdialog`'s heading. */
   focusId?: string;
   /** Escape and a press beside it don't close it. */

@@ -31,6 +31,8 @@ export interface QueuedDialogKind {
   cancelColor?: ButtonColor;
   cancelColorDark?: ButtonColor;
   isCancelFirst?: boolean;
+  /** In the focus id of the button that goes on, in place of "continue". */
+  continueName?: string;
   firstFocus: 'continue' | 'cancel';
   hasCloseButton: boolean;
   /** The look of the warning: in a box, or as words in italics. */
@@ -113,6 +115,7 @@ export const queuedDialogKinds: { [Type in QueuedDialog['type']]: QueuedDialogKi
     maxWidth: 320,
     icon: 'icon-warning-fill text-warning-icon',
     continueText: 'OK',
+    continueName: 'ok',
     continueColor: 'yellow',
     firstFocus: 'continue',
     hasCloseButton: false,

@@ -4,6 +4,7 @@ export const generalIcons = {
   day: 'sun-bold',
   night: 'moon-bold',
   logout: 'sign-out-bold',
+  wifi: 'wifi-high',
   'spinner-bold': 'circle-notch-bold',
   'eye-closed-bold': 'eye-slash-bold'
 } as const;
