@@ -12,4 +12,4 @@ export function escapeMarkup(value: unknown): string {
 }
 
 /** A name or title inside a formatted text: in bold, and shown as it was typed. */
-export const boldName = (value: unknown): string => `${boldName(value)}`;
+export const boldName = (value: unknown): string => `<b>${escapeMarkup(value)}</b>`;
