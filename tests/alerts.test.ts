@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expect, linkPeople, test as base } from './fixtures.ts';
+import { lineErrors, setLine } from './lines.ts';
 import { keepSignedIn, type Account } from './people.ts';
 
 type Senior = Account & { pages: Page[] };
@@ -151,6 +152,105 @@ test('an answer without a network is kept over a reload and written once, to the
   const others = schedules.filter((one) => one.seniorProfileId === margaret.uid && one.id !== id);
   expect(others.map(({ userAction }) => userAction)).toEqual(['none']);
   await expect.poll(() => backend.documents.get(orphan)).toMatchObject({ status: 'cancelled' });
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+const kept = (page: Page) =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('stores.offlineResponseQueue') ?? '[]') as unknown[]);
+const feedOf = async (backend: Pick<Backend, 'documents'>, { uid }: Account) =>
+  (await backend.documents.list('activityEvents'))
+    .filter(({ seniorId }) => seniorId === uid)
+    .map(({ type }) => type)
+    .sort();
+
+test('on a silent line an answer is kept at once, and counts once although its confirmation is lost', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(...lineErrors, /RPC_ERROR/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const id = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await setLine(page.context(), 'silent');
+  await press(page, 'REMIND ME IN 20 MIN');
+  await expect(page.getByText('Response saved — will sync when online.')).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  expect(await kept(page)).toHaveLength(1);
+
+  await page.route(
+    /documents:commit/,
+    async (route) => {
+      await route.fetch({
+        url: route
+          .request()
+          .url()
+          .replace(/\/\/[^/]+\.localhost/, '//localhost')
+      });
+    },
+    { times: 1 }
+  );
+  await setLine(page.context(), 'good');
+  await expect.poll(() => kept(page), { timeout: 30_000 }).toEqual([]);
+  expect(await backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'snoozed', snoozeCount: 1 });
+  expect(await feedOf(backend, margaret)).toEqual(['medication_snoozed']);
+  await expect(page.getByText(/did not count/)).toBeHidden();
+});
+
+test('after a long outage a kept answer corrects "missed", and one that does not count is told', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(...lineErrors, /RPC_ERROR/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const missed = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await setLine(page.context(), 'silent');
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+  const skipped = await ring(margaret, { title: 'Metformin' });
+  await page.evaluate((scheduleId) => {
+    const key = 'stores.offlineResponseQueue';
+    const [first] = JSON.parse(localStorage.getItem(key)!) as object[];
+    localStorage.setItem(key, JSON.stringify([first, { ...first, scheduleId }]));
+  }, skipped);
+  await backend.documents.update(`routineSchedules/${skipped}`, { userAction: 'skipped' });
+  await page.goto('about:blank');
+  await backend.advanceClock(40);
+  expect(await backend.documents.get(`routineSchedules/${missed}`)).toMatchObject({ status: 'timeout' });
+
+  await setLine(page.context(), 'good');
+  await page.goto('/app/dashboard/');
+  await expect(page.getByText(/Your saved answer .*did not count\. Already skipped\./)).toBeVisible();
+  await expect
+    .poll(() => feedOf(backend, margaret))
+    .toEqual(['medication_missed', 'medication_skipped', 'medication_taken']);
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+test('an alarm opens and ends without the live connection, which is the last to return from an outage', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(...lineErrors, /RPC_ERROR/, /^ClientError/); // Whatever a start asks for goes unanswered.
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  await page.route(/Listen\/channel/, (route) => route.abort());
+  await setLine(page.context(), 'silent');
+  await page.reload();
+  const id = await ring(margaret);
+  await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'active' });
+  await backend.advanceClock(1);
+  await setLine(page.context(), 'good');
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+  await backend.documents.update(`routineSchedules/${id}`, { userAction: 'taken' });
   await expect(alarmOn(page)).toBeHidden();
 });
 

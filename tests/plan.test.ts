@@ -74,7 +74,7 @@ test('one dose is marked as taken, however often it is tapped, and every device 
   await expect(tablet.getByRole('button', { name: 'Remind Later' })).toBeFocused();
 });
 
-test('a dose that ends as missed meanwhile is not shown as taken; without a network nothing is', async ({
+test('a dose that had already ended as missed is not shown as taken; without a network nothing is', async ({
   newPerson,
   backend,
   allowErrors
@@ -94,8 +94,8 @@ test('a dose that ends as missed meanwhile is not shown as taken; without a netw
   await backend.faults([{ path: '/v1/projects/demo-tovira/databases/(default)/documents:batchGet', delayMs: 2000 }]);
   await taken(page).click();
   await expect(entry(page, 'Ramipril')).toContainText('Taken');
-  await backend.documents.update('routineSchedules/pills', { status: 'timeout' });
-  await expect(page.getByText('This reminder is already over.')).toBeVisible();
+  await backend.documents.update('routineSchedules/pills', { status: 'timeout', resolvedAt: at(0, 0, -1) });
+  await expect(page.getByText(/This reminder is already over\./)).toBeVisible();
   await expect(entry(page, 'Ramipril')).toContainText('Timeout');
   expect(await backend.documents.get('routineSchedules/pills')).toMatchObject({ userAction: 'none' });
 });
@@ -123,4 +123,8 @@ test('quick taps end on the right day with only its records; a new day shows by 
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Today');
   await expect(card(page)).toContainText('Pill 1');
+  // A tablet that stays on.
+  await page.clock.fastForward('24:00:00');
+  await expect(card(page)).toContainText('Pill 2');
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText('Today');
 });

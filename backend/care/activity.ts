@@ -12,6 +12,7 @@ type Actor = Pick<NewEvent, 'actorId' | 'actorType' | 'actorName'>;
 type Family = { category: ActivityCategory; verbs: Record<Exclude<Outcome, 'later'>, string> };
 
 const system: Actor = { actorId: '', actorType: 'system', actorName: 'System' };
+const nobody: Actor = { ...system, actorName: '' };
 
 const pills: Family = {
   category: 'meds',
@@ -83,6 +84,16 @@ export function dueTime({ scheduledTime }: Pick<Occurrence, 'scheduledTime'>, ro
   return [hour, minute].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
+/** Whether the answer came from an alarm of the senior. In the plan, or told of a missed dose, others may answer, too. */
+function isSeniorsAnswer({ deviceDetails = {}, userLastActionAt, updatedAt }: Occurrence, outcome: Outcome): boolean {
+  const isSnooze = outcome === 'snoozed';
+  const answeredAt = (isSnooze ? updatedAt : userLastActionAt)?.getTime() ?? 0;
+  return Object.values(deviceDetails).some(
+    ({ setSystemAlarm, response, respondedAt }) =>
+      setSystemAlarm && response === (isSnooze ? 'dismissed' : 'acknowledged') && Number(respondedAt) >= answeredAt
+  );
+}
+
 export function routineEvent(
   occurrence: Occurrence,
   routine: Partial<Routine>,
@@ -93,6 +104,9 @@ export function routineEvent(
   const { category, verbs } = families[routine.routineTypeCode ?? ''] ?? others;
   const routineTime = dueTime(occurrence, routine);
   const facts = routineFacts.map((name) => [name, routine[name]] as const);
+  const actor: Actor = isSeniorsAnswer(occurrence, outcome)
+    ? { actorId: seniorProfileId, actorType: 'senior', actorName: senior?.nickname || 'Senior' }
+    : nobody;
   return {
     seniorId: seniorProfileId,
     type: verbs[outcome],
@@ -101,9 +115,7 @@ export function routineEvent(
     // The feed shows only one of two events that read the same within a minute: title and time tell two pills apart.
     title: routine.title ?? '',
     subtitle: routineTime,
-    ...(outcome === 'missed'
-      ? system
-      : { actorId: seniorProfileId, actorType: 'senior', actorName: senior?.nickname || 'Senior' }),
+    ...(outcome === 'missed' ? system : actor),
     metadata: {
       ...Object.fromEntries(facts.filter(([, value]) => value !== undefined)),
       routineTime,

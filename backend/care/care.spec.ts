@@ -198,6 +198,41 @@ it('takes the first answer for all devices, and a snooze until later', async () 
   expect(await pushes('missed-dose-alert')).toEqual([]);
 });
 
+it('starts a snooze anew when it is put off once more, and names the senior only for her own alarms', async () => {
+  const id = await ringAt('08:00');
+  await answer(id, 'phone', { status: 'snoozed', snoozeCount: 1 });
+  await becomes({ phone: 'snoozed' });
+  await pass(19);
+  await update(`routineSchedules/${id}`, { snoozeCount: 2, updatedAt: (await now()).toISOString() });
+  await vi.waitFor(async () => expect(await feed()).toHaveLength(2));
+  await pass(19);
+  await becomes({ status: 'snoozed' });
+  await pass(2);
+  await becomes({ status: 'active' });
+  await update(`routineSchedules/${id}`, { status: 'executed', userAction: 'taken' });
+  await vi.waitFor(async () => expect(await feed()).toHaveLength(3));
+  expect((await list('activityEvents', { seniorId: 'rose' })).map(({ actorName }) => actorName).sort()).toEqual([
+    '',
+    '',
+    'Rose'
+  ]);
+});
+
+it.each([false, true])(
+  'tells the feed once of an answer that corrects a time-out (restart: %s)',
+  async (isRestarted) => {
+    const id = await ringAt('08:00');
+    await pass(40);
+    if (isRestarted) await ask('POST', '/__local/faults', [{ path: 'care', delayMs: 60_000 }]);
+    await answer(id, 'phone', { status: 'executed', userAction: 'taken' });
+    if (!isRestarted) await vi.waitFor(async () => expect(await feed()).toHaveLength(2));
+    await backend.close();
+    await start();
+    expect(await feed()).toEqual(['medication_missed', 'medication_taken']);
+    expect(await upcoming()).toHaveLength(1);
+  }
+);
+
 it('finishes a dose that was taken on one device and snoozed on another', async () => {
   const id = await ringAt('08:00');
   await ask('POST', '/__local/faults', [{ path: 'care', delayMs: 200 }]);

@@ -12,7 +12,7 @@ import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
 import { createPeople } from './people.ts';
 import { createReadingCheck, type Reading } from './readings.ts';
-import { isOver, isWaiting, type Occurrence } from './records.ts';
+import { isCorrected, isOver, isWaiting, type Occurrence } from './records.ts';
 import { createReports } from './reports.ts';
 import { resumeCare } from './resume.ts';
 import { createRoutines } from './routines.ts';
@@ -37,6 +37,7 @@ const occurrencesIn = ({ before, after }: DocumentChange) => [before, after] as 
 function isAnswer(change: DocumentChange): boolean {
   const [old, fresh] = occurrencesIn(change);
   if (!old || !fresh) return false;
+  if (isCorrected(fresh)) return true;
   return !isOver(old) && isWaiting(fresh) && fresh.care?.nextStepAt !== null;
 }
 

@@ -27,6 +27,18 @@ it.each<[name: string, own: Partial<Occurrence>, minute: number, expected: objec
   ['lets one rest that was snoozed long ago', snoozed, 300, { alarm: 'ends', outcome: undefined }],
   ['finishes what was answered', { ...rung, userAction: 'taken' }, 300, { alarm: 'ends', outcome: 'taken' }],
   [
+    'counts a snooze that waited on its device from the press',
+    { ...rung, status: 'snoozed', snoozeDelay: 9 * 60_000 },
+    10,
+    { changes: { snoozedUntil: at(21) } }
+  ],
+  [
+    'rings at once when that one is over',
+    { ...rung, status: 'snoozed', snoozeDelay: 24 * 60_000 },
+    25,
+    { wakeAt: +at(25) }
+  ],
+  [
     'reminds of what was put off before its time only after it',
     { status: 'snoozed' },
     -120,

@@ -3,7 +3,15 @@
 import { createHash } from 'node:crypto';
 import { defaultReminderPreferences } from '#stores/records/defaults.ts';
 import type { ReminderPreferences, Routine } from '#stores/records/types.ts';
-import { type DeviceAlert, endOf, type Memory, type Occurrence, openStatuses, parseDuration } from './records.ts';
+import {
+  type DeviceAlert,
+  endOf,
+  isNewlySnoozed,
+  type Memory,
+  type Occurrence,
+  openStatuses,
+  parseDuration
+} from './records.ts';
 
 /** How an alarm goes on while nobody answers, in milliseconds. */
 export type Rhythm = {
@@ -76,7 +84,7 @@ function lastRingEnds({ deviceDetails }: Occurrence, { ringFor, pauseFor, repeat
 
 /** What is to be done with an occurrence at this moment. */
 export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Step {
-  const { status, userAction, scheduledTime, snoozedUntil } = occurrence;
+  const { status, userAction, scheduledTime, snoozedUntil, snoozeCount, snoozeDelay = 0 } = occurrence;
   const { startedAt = null, isTold = false } = occurrence.care ?? {};
   const { ringFor, pauseFor, repeats, snoozeFor, askAgainAfter, tellAfter, giveUpAfter } = rhythm;
   const time = now.getTime();
@@ -107,13 +115,14 @@ export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Ste
   }
 
   const isSnoozed = status === 'snoozed' || userAction === 'later';
-  if (isSnoozed && !snoozedUntil) {
-    // Who wants to be reminded later of what is still to come does not want to hear of it before.
-    const until = new Date(Math.max(time, scheduledTime.getTime()) + snoozeFor);
+  if (isNewlySnoozed(occurrence)) {
+    // It counts from the press; but who wants to be reminded later of what is still to come does not want it sooner.
+    const from = Math.max(time - (snoozeDelay > 0 ? snoozeDelay : 0), scheduledTime.getTime());
+    const until = new Date(Math.max(from + snoozeFor, snoozedUntil?.getTime() ?? 0, time));
     return {
       alarm: 'rests',
-      changes: { status: 'snoozed', snoozedUntil: until },
-      care: { startedAt, isTold },
+      changes: { status: 'snoozed', snoozedUntil: until, snoozeDelay: 0 },
+      care: { startedAt, isTold, snoozeCount },
       wakeAt: until.getTime(),
       outcome: userAction === 'later' ? 'later' : 'snoozed'
     };
@@ -124,7 +133,7 @@ export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Ste
     if (time >= due.getTime() + giveUpAfter) return end({ status: 'timeout', resolvedAt: now });
     if (now >= due) return begin();
     const alarm = isSnoozed ? 'rests' : 'set';
-    return { alarm, alarmAt: due, changes: {}, care: { startedAt, isTold }, wakeAt: due.getTime() };
+    return { alarm, alarmAt: due, changes: {}, care: { startedAt, isTold, snoozeCount }, wakeAt: due.getTime() };
   }
 
   if (!startedAt) return begin();

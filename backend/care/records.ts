@@ -18,6 +18,8 @@ export type Memory = {
   isTold: boolean;
   /** The end that the feed was last told of. */
   reported?: End;
+  /** The `snoozeCount` with which the present snooze began. */
+  snoozeCount?: number;
   /** When there is something to do again; null when the life of the occurrence is over. */
   nextStepAt: Date | null;
 };
@@ -57,10 +59,23 @@ export const openStatuses = ['upcoming', 'active', 'snoozed'];
 /** Whether care has done all it has to do for an occurrence. */
 export const isOver = ({ care, status }: Occurrence) => (care ? !care.nextStepAt : !openStatuses.includes(status));
 
+/** Whether somebody put it off, for the first time or once more, and it is not yet settled until when. */
+export function isNewlySnoozed({ status, userAction, snoozedUntil, snoozeCount, care }: Occurrence): boolean {
+  if (status !== 'snoozed' && userAction !== 'later') return false;
+  return !snoozedUntil || snoozeCount > (care?.snoozeCount ?? snoozeCount);
+}
+
+/** Whether an answer has replaced the time-out, and nothing followed yet. */
+export function isCorrected(occurrence: Occurrence): boolean {
+  const { care, status, isDeleted } = occurrence;
+  return care?.reported === 'missed' && status === 'executed' && !isDeleted && !!endOf(occurrence);
+}
+
 /** Whether a person answered, finished, snoozed or deleted an occurrence, and nothing followed yet. */
-export function isWaiting({ status, userAction, snoozedUntil, isDeleted }: Occurrence): boolean {
+export function isWaiting(occurrence: Occurrence): boolean {
+  const { status, userAction, isDeleted } = occurrence;
   if (isDeleted || !openStatuses.includes(status) || userAction === 'taken' || userAction === 'skipped') return true;
-  return (status === 'snoozed' || userAction === 'later') && !snoozedUntil;
+  return isNewlySnoozed(occurrence);
 }
 
 /** What became of an occurrence, as far as its record says so: "executed" alone is no answer. */

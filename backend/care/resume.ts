@@ -5,7 +5,7 @@ import type { DocumentQuery } from '../firestore/documents.ts';
 import { passOverBroken } from '../passOver.ts';
 import type { Settle } from './occurrences.ts';
 import type { createReadingCheck, Reading } from './readings.ts';
-import { isWaiting, type Occurrence } from './records.ts';
+import { isCorrected, isWaiting, type Occurrence } from './records.ts';
 import type { Routines } from './routines.ts';
 
 type Parts = {
@@ -25,6 +25,7 @@ export function resumeCare({ documents, clock }: Pick<Context, 'documents' | 'cl
   }
 
   forEach<Occurrence>('routineSchedules', (id, data) => {
+    if (isCorrected(data)) parts.settle(id, now);
     if (!data.care?.nextStepAt) return;
     if (isWaiting(data)) parts.settle(id, now);
     else parts.wake(id, data.care.nextStepAt);

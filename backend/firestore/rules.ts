@@ -165,7 +165,16 @@ function isDefault(field: string, before: Fields, after: Fields) {
   return Object.hasOwn(defaults, field) && !changedIn(defaults, after).includes(field);
 }
 
-const isAnswer = within('status', 'userAction', 'userLastActionAt', 'resolvedAt', 'snoozeCount', 'updatedAt');
+const isAnswer = within(
+  'status',
+  'userAction',
+  'userLastActionAt',
+  'resolvedAt',
+  'snoozeCount',
+  'snoozeDelay',
+  'answerId',
+  'updatedAt'
+);
 
 function areDeviceAnswers(before: unknown, after: unknown) {
   const [old, fresh] = [mapOf(before), mapOf(after)];

@@ -1,8 +1,15 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { alertQueue, clearAlertQueue, enqueueAlert } from '#stores/alerts/alertQueue.ts';
-import { currentDeviceId, linkedDevices, profile, webDeviceId } from '#stores/records/declarations.ts';
-import type { DeviceRecord, Profile, RoutineSchedule } from '#stores/records/types.ts';
+import { rememberOutcome } from '#stores/alerts/ownAnswers.ts';
+import {
+  currentDeviceId,
+  linkedDevices,
+  offlineResponseQueue,
+  profile,
+  webDeviceId
+} from '#stores/records/declarations.ts';
+import type { DeviceRecord, OfflineResponse, Profile, Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { createOverlay, getSoundDelay } from './overlay.ts';
 
 const aSchedule = (own: Partial<RoutineSchedule> = {}) =>
@@ -10,6 +17,7 @@ const aSchedule = (own: Partial<RoutineSchedule> = {}) =>
 
 /** The occurrences that the overlay follows, by id: called with a record, each of them reports it. */
 let report: Record<string, (schedule: RoutineSchedule | null) => void> = {};
+let reportRoutine: (routine: Routine) => void;
 const ring = vi.fn();
 const silence = vi.fn();
 const findOthers = vi.fn();
@@ -36,6 +44,10 @@ beforeEach(() => {
       return () => delete report[id];
     },
     findRoutine: async () => null,
+    followRoutine(_, onRoutine) {
+      reportRoutine = onRoutine;
+      return () => {};
+    },
     ring,
     silence,
     findOthers
@@ -101,6 +113,32 @@ test('what was over before it was shown never opens, and what nobody answers clo
   expect(shown()).toBe('noon');
   await vi.advanceTimersByTimeAsync(1);
   expect(shown()).toBeNull();
+});
+
+test('an alarm waits for its record however long the line is away, and then follows its routine', async () => {
+  enqueueAlert('morning', {});
+  await vi.advanceTimersByTimeAsync(600_000);
+  await show('morning');
+  expect(shown()).toBe('morning');
+  reportRoutine({ title: 'Candesartan' } as Routine);
+  expect(get(overlay.state).alert?.routine?.title).toBe('Candesartan');
+});
+
+test('what was snoozed elsewhere while it stood in the queue does not open', async () => {
+  enqueueAlert('morning', {});
+  await show('morning', { status: 'snoozed', snoozedUntil: new Date(Date.now() + 60_000) });
+  expect(ring).not.toHaveBeenCalled();
+});
+
+test('what was answered here does not ring again, neither while the answer waits nor on a stale record', async () => {
+  const answer = { scheduleId: 'evening', userAction: 'taken', status: null } as OfflineResponse;
+  offlineResponseQueue.set([answer]);
+  enqueueAlert('evening', {});
+  expect(report).toEqual({});
+  rememberOutcome(answer, { result: 'written', schedule: aSchedule({ id: 'evening' }) });
+  offlineResponseQueue.set([]);
+  await show('evening');
+  expect(ring).not.toHaveBeenCalled();
 });
 
 test('a sign-out closes the alarm and forgets those that wait', async () => {

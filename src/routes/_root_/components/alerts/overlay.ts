@@ -3,7 +3,8 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alerts/alertQueue.ts';
 import { isAnswered } from '#stores/alerts/alertResponses.ts';
-import { currentDeviceId, linkedDevices, profile } from '#stores/records/declarations.ts';
+import { withOwnAnswers } from '#stores/alerts/ownAnswers.ts';
+import { currentDeviceId, linkedDevices, offlineResponseQueue, profile } from '#stores/records/declarations.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 import type { AlarmKind } from './audioSpooler.ts';
@@ -16,7 +17,7 @@ import type { AlarmKind } from './audioSpooler.ts';
  *
  * Whatever ends an alert goes through `close`. For a moment after it nothing else opens, so that a double tap doesn't
  * answer the next alarm. The closed one stays in the queue a little longer without being taken up again, because the
- * sources of alerts may report it once more.
+ * sources of alerts may report it once more. Loading takes as long as the line needs: an alarm is never given up.
  */
 
 export interface Alert {
@@ -39,14 +40,15 @@ interface Surroundings {
   followSchedule(id: string, onSchedule: (schedule: RoutineSchedule | null) => void): () => void;
   /** Never fails. */
   findRoutine(id: string): Promise<Routine | null>;
+  /** Tells a routine's changes. Returns the stop function. */
+  followRoutine(id: string, onRoutine: (routine: Routine | null) => void): () => void;
   ring(kind: AlarmKind, delayMs: number): void;
   silence(): void;
-  /** Finds what else rings, after a snooze has emptied the queue. */
+  /** Finds what else rings, after a snooze has emptied the queue or kept an alert from opening. */
   findOthers(): void;
 }
 
 export const overlayTimes = {
-  load: 15 * timeUnits.SECOND,
   open: 3 * timeUnits.MINUTE,
   rest: timeUnits.SECOND,
   forget: 3 * timeUnits.SECOND
@@ -62,22 +64,27 @@ export function getSoundDelay({ deviceDetails = {} }: RoutineSchedule): number |
   return soundAt && setSystemAlarm ? Math.max(0, toMillis(soundAt) - toMillis(setSystemAlarm)) : 0;
 }
 
+const isAnswerWaiting = (id: string) => get(offlineResponseQueue).some(({ scheduleId }) => scheduleId === id);
+
+const isPutOff = ({ status, snoozedUntil }: RoutineSchedule) =>
+  status === 'snoozed' && (!snoozedUntil || toMillis(snoozedUntil) > Date.now());
+
 /** The alert that is loading or open. */
 interface Session {
   id: string;
   schedule?: RoutineSchedule;
-  stopFollowing?: () => void;
+  stops: (() => void)[];
   deadline?: ReturnType<typeof setTimeout>;
 }
 
-export function createOverlay({ followSchedule, findRoutine, ring, silence, findOthers }: Surroundings) {
+export function createOverlay({ followSchedule, findRoutine, followRoutine, ring, silence, findOthers }: Surroundings) {
   const state = writable<OverlayState>({ isOpen: false, isResponding: false, alert: null });
   const closedIds = new Set<string>();
   let current: Session | undefined;
   let isResting = false;
 
   function takeUpNext(): void {
-    const next = get(alertQueue).find(({ scheduleId }) => !closedIds.has(scheduleId));
+    const next = get(alertQueue).find(({ scheduleId }) => !closedIds.has(scheduleId) && !isAnswerWaiting(scheduleId));
     if (!next || isResting || get(state).isOpen || next.scheduleId === current?.id) return;
     // On a phone the native side shows its own alarm.
     const isWanted = !isNative && get(profile)?.notificationSettings?.appNotificationEnabled !== false;
@@ -85,35 +92,48 @@ export function createOverlay({ followSchedule, findRoutine, ring, silence, find
     else dequeueAlert(next.scheduleId);
   }
 
-  function end({ deadline, stopFollowing }: Session): void {
+  function end({ deadline, stops }: Session): void {
     clearTimeout(deadline);
-    stopFollowing?.();
+    for (const stop of stops) stop();
   }
 
   function load(id: string): void {
     if (current) end(current);
-    const session: Session = { id, deadline: setTimeout(close, overlayTimes.load) };
+    const session: Session = { id, stops: [] };
     current = session;
-    session.stopFollowing = followSchedule(id, (schedule) => session === current && handleSchedule(session, schedule));
+    session.stops.push(followSchedule(id, (record) => session === current && handleSchedule(session, record)));
   }
 
-  function handleSchedule(session: Session, schedule: RoutineSchedule | null): void {
+  function handleSchedule(session: Session, record: RoutineSchedule | null): void {
+    const schedule = record && get(withOwnAnswers)(record);
     if (!schedule || schedule.isDeleted || isAnswered(schedule)) return close();
     const isFirst = !session.schedule;
     if (!isFirst && schedule.status === 'snoozed') return closeSnoozed();
+    if (isPutOff(schedule)) {
+      close();
+      // The snooze may end while reports of this alert are still passed over.
+      return void setTimeout(findOthers, overlayTimes.forget);
+    }
     session.schedule = schedule;
     if (isFirst) void open(session, schedule);
     else state.update((now) => ({ ...now, alert: now.isOpen && now.alert ? { ...now.alert, schedule } : now.alert }));
   }
 
+  /** Whoever answers the card answers for the medicines that the routine names now. */
+  function handleRoutine(routine: Routine | null): void {
+    const { alert } = get(state);
+    if (!routine || !alert || toMillis(routine.updatedAt) < toMillis(alert.routine?.updatedAt)) return;
+    state.update((now) => ({ ...now, alert: { ...alert, routine } }));
+  }
+
   async function open(session: Session, { alertType, routineId }: RoutineSchedule): Promise<void> {
-    clearTimeout(session.deadline);
     const isNote = alertType === 'note';
     const routine = isNote ? null : await findRoutine(routineId);
     if (session !== current) return;
     const schedule = session.schedule!;
     state.set({ isOpen: true, isResponding: false, alert: { schedule, routine } });
     session.deadline = setTimeout(close, overlayTimes.open);
+    if (!isNote) session.stops.push(followRoutine(routineId, handleRoutine));
     const delay = getSoundDelay(schedule);
     if (delay !== null) ring(isNote ? 'note' : 'routine', delay);
   }
@@ -151,7 +171,7 @@ export function createOverlay({ followSchedule, findRoutine, ring, silence, find
     /** Closes the alert without an answer. */
     close,
 
-    /** Silent at once; the card stays without its buttons until the answer is recorded. */
+    /** Silent at once; the card stays without its buttons until the answer is recorded or kept. */
     async respond(record: (alert: Alert) => Promise<unknown>, isSnooze = false): Promise<void> {
       const session = current;
       const { alert, isResponding } = get(state);
@@ -166,6 +186,11 @@ export function createOverlay({ followSchedule, findRoutine, ring, silence, find
     /** Shows what is and what will be on the queue, as long as the same person's alarms ring here. */
     start(): () => void {
       const stopQueue = alertQueue.subscribe(takeUpNext);
+      const stopAnswers = offlineResponseQueue.subscribe(() => {
+        // Answered in the plan, or in another tab.
+        if (current && isAnswerWaiting(current.id) && !get(state).isResponding) close();
+        takeUpNext();
+      });
       let subject = get(alertSubject);
       const stopSubject = alertSubject.subscribe((next) => {
         if (next === subject) return;
@@ -176,6 +201,7 @@ export function createOverlay({ followSchedule, findRoutine, ring, silence, find
       });
       return () => {
         stopQueue();
+        stopAnswers();
         stopSubject();
         close();
       };

@@ -1,14 +1,20 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { judgeAnswer, type AlertAnswer } from './alertResponses.ts';
 import type { RoutineSchedule } from '../records/types.ts';
+
+const at = (minute: number) => new Date(2026, 1, 2, 8, minute);
+vi.setSystemTime(at(40));
 
 const anAnswer = (own: Partial<AlertAnswer> = {}): AlertAnswer => ({
   userAction: 'taken',
   status: null,
   deviceId: 'tablet',
+  respondedAt: at(40).getTime(),
   ...own
 });
-const snooze = anAnswer({ status: 'snoozed', isCounted: true });
+const snooze = anAnswer({ status: 'snoozed', givenOn: 'card' });
+const timedOut = { status: 'timeout', resolvedAt: at(33) } as const;
+const early = { respondedAt: at(1).getTime() };
 
 function judge(schedule: Partial<RoutineSchedule>, answer: AlertAnswer) {
   const verdict = judgeAnswer({ status: 'active', userAction: 'none', ...schedule } as RoutineSchedule, answer, 'now');
@@ -23,20 +29,34 @@ test.each<[string, Partial<RoutineSchedule>, AlertAnswer, unknown]>([
     { userAction: 'taken', userLastActionAt: 'now', response: 'acknowledged' }
   ],
   ['a second one does not', { userAction: 'skipped' }, anAnswer(), 'late'],
-  ['nor does one to a finished occurrence', { status: 'timeout' }, anAnswer(), 'late'],
+  ['nor does one to a finished occurrence', timedOut, anAnswer(), 'late'],
+  [
+    'unless it was given before the time-out',
+    timedOut,
+    anAnswer(early),
+    { status: 'executed', userAction: 'taken', userLastActionAt: 'now', resolvedAt: 'now', response: 'acknowledged' }
+  ],
+  ['which a snooze does not correct', timedOut, { ...snooze, ...early }, 'late'],
+  ['an answer that arrives twice counts once', { answerId: `tablet ${snooze.respondedAt}` }, snooze, 'repeated'],
+  [
+    'the plan postpones without a limit, and speaks for no device',
+    { snoozeCount: 10 },
+    { ...snooze, givenOn: 'plan' },
+    { status: 'snoozed', snoozeCount: 11, snoozeDelay: 0 }
+  ],
   ['a finished one is not snoozed either', { status: 'executed', userAction: 'taken' }, snooze, 'late'],
   [
     '"remind me later" may follow an answer',
     { userAction: 'taken', snoozeCount: 9 },
     snooze,
-    { status: 'snoozed', snoozeCount: 10, response: 'dismissed' }
+    { status: 'snoozed', snoozeCount: 10, snoozeDelay: 0, response: 'dismissed' }
   ],
   ['but not an eleventh time', { snoozeCount: 10 }, snooze, 'limit'],
   [
-    'an answer that waited for the network is no further snooze',
+    'a snooze from a notification is not counted, and tells how long it waited',
     { snoozeCount: 10 },
-    anAnswer({ status: 'snoozed' }),
-    { status: 'snoozed', response: 'dismissed' }
+    anAnswer({ status: 'snoozed', ...early }),
+    { status: 'snoozed', snoozeDelay: 39 * 60_000, response: 'dismissed' }
   ],
   [
     'nobody answered on a phone',

@@ -1,9 +1,12 @@
-import { loadFirestore } from '../services/backend.ts';
+import { loadAuth, loadReads } from '../services/backend.ts';
+import { toMillis } from '../records/times.ts';
 import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from '../records/types.ts';
 
 /*
- * The rule for every answer to an alert, whoever gives it and however late it is written: the first one counts, and a
- * finished occurrence never changes. Only "remind me later" may follow an answer; the backend then sees both.
+ * The rule for every answer to an occurrence, wherever it is given and however late or often it is sent: the first one
+ * counts, once, and a finished occurrence never changes. There are two exceptions. "Remind me later" may follow an
+ * answer; the backend then sees both. And what was taken or skipped before the time-out corrects the time-out: a
+ * caregiver who reads "missed" may give the pill again.
  */
 
 const source = '[_root_/stores/alertResponses]';
@@ -11,14 +14,12 @@ const source = '[_root_/stores/alertResponses]';
 export const finishedStatuses: ScheduleStatus[] = ['executed', 'timeout', 'failed', 'cancelled'];
 export const maxSnoozes = 10;
 
-export type AlertAnswer = Pick<OfflineResponse, 'userAction' | 'status' | 'deviceId'> & {
-  /** Whether a snooze counts towards the limit. */
-  isCounted?: boolean;
-};
+export type AlertAnswer = Omit<OfflineResponse, 'routineId' | 'scheduleId'>;
 
-/** What became of an answer. A late one finds in `schedule` what was there before it. */
+/** What became of an answer. `schedule` is the occurrence as the answer found it. */
 export type AnswerOutcome =
-  { result: 'written' | 'late'; schedule: RoutineSchedule } | { result: 'limit' } | { result: 'missing' };
+  | { result: 'written' | 'late' | 'limit'; schedule: RoutineSchedule }
+  | { result: 'missing' | 'refused'; schedule?: undefined };
 
 /** Whether somebody has answered or it is over: nothing may ring for it any more. */
 export const isAnswered = ({ status, userAction = 'none' }: RoutineSchedule): boolean =>
@@ -27,42 +28,73 @@ export const isAnswered = ({ status, userAction = 'none' }: RoutineSchedule): bo
 /** What a note's sender hears. */
 const noteResponses: Partial<Record<string, string>> = { skipped: 'declined', later: 'postponed' };
 
+const idOf = ({ deviceId, respondedAt }: AlertAnswer) => `${deviceId} ${respondedAt}`;
+
+function correctsTimeout({ status, resolvedAt, updatedAt }: RoutineSchedule, answer: AlertAnswer): boolean {
+  const isFinal = !answer.status && (answer.userAction === 'taken' || answer.userAction === 'skipped');
+  return isFinal && status === 'timeout' && answer.respondedAt <= toMillis(resolvedAt ?? updatedAt);
+}
+
 /** The fields that an answer changes, or why it changes none. */
 export function judgeAnswer(
   schedule: RoutineSchedule,
-  { userAction, status, deviceId, isCounted }: AlertAnswer,
+  answer: AlertAnswer,
   now: unknown
-): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'late' | 'limit' {
+): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'repeated' | 'late' | 'limit' {
+  const { userAction, status, deviceId, givenOn, respondedAt } = answer;
+  if (schedule.answerId === idOf(answer)) return 'repeated';
   const isSnooze = status === 'snoozed';
-  if (finishedStatuses.includes(schedule.status) || (!isSnooze && isAnswered(schedule))) return 'late';
+  const isCorrection = correctsTimeout(schedule, answer);
+  const isLate = isSnooze ? finishedStatuses.includes(schedule.status) : isAnswered(schedule);
+  if (isLate && !isCorrection) return 'late';
   const { snoozeCount = 0 } = schedule;
-  if (isSnooze && isCounted && snoozeCount >= maxSnoozes) return 'limit';
+  // Whoever has the whole day in view may postpone as often as it takes.
+  if (isSnooze && givenOn === 'card' && snoozeCount >= maxSnoozes) return 'limit';
 
   const answers = {
-    snoozed: { status, ...(isCounted && { snoozeCount: snoozeCount + 1 }) },
+    // A span and not a time: the device's clock may be wrong.
+    snoozed: { status, snoozeDelay: Date.now() - respondedAt, ...(givenOn && { snoozeCount: snoozeCount + 1 }) },
     timeout: { status, resolvedAt: now },
-    // The backend finishes an answered occurrence.
-    given: { userAction, userLastActionAt: now }
+    // What rings is finished by the backend.
+    given: {
+      userAction,
+      userLastActionAt: now,
+      ...((isCorrection || givenOn === 'plan') && { status: 'executed', resolvedAt: now })
+    }
   };
   const noteResponse = schedule.alertType === 'note' ? noteResponses[userAction] : undefined;
+  const response = noteResponse ?? (isSnooze ? 'dismissed' : 'acknowledged');
   return {
     changes: answers[status ?? 'given'],
-    device: deviceId ? { response: noteResponse ?? (isSnooze ? 'dismissed' : 'acknowledged'), respondedAt: now } : {}
+    device: deviceId && givenOn !== 'plan' ? { response, respondedAt: now } : {}
   };
 }
 
-/** Writes an answer under the rule above. Fails only when the database can't be reached. */
-export async function writeAnswer(scheduleId: string, answer: AlertAnswer): Promise<AnswerOutcome> {
-  const firestore = await loadFirestore();
-  if (!firestore) return { result: 'missing' };
+/**
+ * Writes an answer under the rule above; fails, or never ends, when the database can't be reached. A try that comes
+ * back to life after another one has ended the matter learns that from `isWanted`.
+ */
+export async function writeAnswer(
+  scheduleId: string,
+  answer: AlertAnswer,
+  isWanted: () => boolean
+): Promise<AnswerOutcome> {
+  // By plain requests: in the database that listens, a commit without a reply holds up every further try.
+  const [firestore, identity] = await Promise.all([loadReads(), loadAuth()]);
+  if (!firestore || !identity) return { result: 'missing' };
+  await identity.auth.authStateReady();
+  // Without a person it would be refused, and a refusal is final.
+  if (!identity.auth.currentUser) throw new Error('Nobody is signed in.');
   const { db, doc, FieldPath, runTransaction, serverTimestamp } = firestore;
   return runTransaction(db, async (transaction): Promise<AnswerOutcome> => {
     const reference = doc(db, 'routineSchedules', scheduleId);
-    const schedule = (await transaction.get(reference)).data() as RoutineSchedule | undefined;
-    if (!schedule || schedule.isDeleted) return { result: 'missing' };
+    const stored = (await transaction.get(reference)).data();
+    if (!stored || stored.isDeleted) return { result: 'missing' };
+    const schedule = { ...stored, id: scheduleId } as RoutineSchedule;
     const now = serverTimestamp();
     const verdict = judgeAnswer(schedule, answer, now);
-    if (verdict === 'limit') return { result: 'limit' };
+    if (verdict === 'repeated') return { result: 'written', schedule };
+    if (verdict === 'limit') return { result: 'limit', schedule };
     if (verdict === 'late') {
       const { status, userAction } = schedule;
       const reason = finishedStatuses.includes(status)
@@ -71,10 +103,13 @@ export async function writeAnswer(scheduleId: string, answer: AlertAnswer): Prom
       console.log(source, `Transaction rejected — ${reason} schedule=${scheduleId}`);
       return { result: 'late', schedule };
     }
+    if (!isWanted()) throw Object.assign(new Error('The answer no longer waits.'), { code: 'cancelled' });
     // As a path, because a device's id may hold a dot.
     const pathOf = (field: string) => new FieldPath('deviceDetails', answer.deviceId, field);
     const device = Object.entries(verdict.device).flatMap(([field, value]) => [pathOf(field), value]);
-    transaction.update(reference, 'updatedAt', now, ...Object.entries(verdict.changes).flat(), ...device);
-    return { result: 'written', schedule };
+    const changes = Object.entries({ ...verdict.changes, answerId: idOf(answer) }).flat();
+    transaction.update(reference, 'updatedAt', now, ...changes, ...device);
+    // A snooze that follows an answer is written, but nothing will ring again.
+    return { result: answer.status === 'snoozed' && isAnswered(schedule) ? 'late' : 'written', schedule };
   });
 }

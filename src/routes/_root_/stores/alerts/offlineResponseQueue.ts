@@ -1,15 +1,17 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { writeAnswer } from './alertResponses.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { writeAnswer, type AnswerOutcome } from './alertResponses.ts';
+import { rememberOutcome } from './ownAnswers.ts';
+import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import { activeSeniorProfileId, offlineResponseQueue, profile } from '../records/declarations.ts';
 import { fetchList } from '../services/listen.ts';
 import { onReconnect } from '../services/network.ts';
 import type { OfflineResponse, RoutineSchedule } from '../records/types.ts';
 
 /*
- * Answers to alerts that could not be written when they were given. They wait on the device and are written later under
- * the rule that holds for every answer.
+ * The road of every answer: it is kept on the device before it is sent, tried until its outcome is known, and only then
+ * forgotten. Tries may overlap, also from two tabs; the rule lets an answer count once.
  */
 
 const source = '[_root_/stores/offlineResponseQueue]';
@@ -18,8 +20,13 @@ const source = '[_root_/stores/offlineResponseQueue]';
 const maxAge = timeUnits.WEEK;
 /** How much the device's clock may be behind the backend's. */
 const clockTolerance = timeUnits.MINUTE;
-/** A tablet on the kitchen table stays visible and online for days, so time is a trigger, too. */
-const retryInterval = 5 * timeUnits.MINUTE;
+/** A line can return without the browser's noticing that it was away, so time is a trigger, too. */
+const retryInterval = 3 * timeUnits.SECOND;
+const searchInterval = 5 * timeUnits.MINUTE;
+/** A try that has had no reply for so long may never get one. */
+const longestTry = 5 * timeUnits.SECOND;
+/** How long a person waits for the outcome before hearing that the answer is saved. */
+const longestWait = 2.5 * timeUnits.SECOND;
 
 /** Whether an answer is one that waits already: a double press, or the same alert answered on two screens. */
 export function isSameAnswer(waiting: OfflineResponse, answer: OfflineResponse): boolean {
@@ -41,7 +48,7 @@ export function queueOfflineResponse(response: OfflineResponse): void {
  * The occurrence that an answer was meant for when the alert didn't know it: the newest one that was due by then.
  * Tomorrow's dose is never taken today.
  */
-export async function findScheduleForQueuedResponse(
+async function findScheduleForQueuedResponse(
   routineId: string,
   seniorId: string,
   respondedAt: number
@@ -60,58 +67,99 @@ export async function findScheduleForQueuedResponse(
   return records[0]?.id ?? null;
 }
 
-/** Writes an answer, unless the occurrence is finished or another device was faster. */
-export async function applyQueuedResponse(scheduleId: string, response: OfflineResponse): Promise<void> {
-  const { result } = await writeAnswer(scheduleId, response);
-  if (result === 'missing') throw new Error('SCHEDULE_NOT_FOUND');
-}
+const keyOf = (response: OfflineResponse) => JSON.stringify(response);
+const isKept = (response: OfflineResponse) => get(offlineResponseQueue).some((one) => keyOf(one) === keyOf(response));
+const isAbout = (one: OfflineResponse, other: OfflineResponse) =>
+  one.scheduleId === other.scheduleId && (!!one.scheduleId || one.routineId === other.routineId);
 
-/** Whether an answer has reached its occurrence or has none any more; in both cases it leaves the queue. */
-async function sendResponse(response: OfflineResponse): Promise<boolean> {
+/** Writes an answer. Null while its occurrence can't be found; fails when the database can't be reached. */
+async function applyQueuedResponse(response: OfflineResponse): Promise<AnswerOutcome | null> {
   const { routineId, respondedAt } = response;
   if (Date.now() - respondedAt > maxAge) {
     console.warn(source, `Dropped a response for routine ${routineId}: it is more than a week old.`);
-    return true;
+    return { result: 'missing' };
   }
   try {
     const seniorId = get(activeSeniorProfileId) ?? get(profile)?.id ?? '';
     const scheduleId = response.scheduleId || (await findScheduleForQueuedResponse(routineId, seniorId, respondedAt));
-    if (!scheduleId) {
-      console.warn(source, `No schedule found for routine ${routineId} — keeping in queue.`);
-      return false;
-    }
-    await applyQueuedResponse(scheduleId, response);
-    console.log(source, `Synced response for schedule ${scheduleId}.`);
-    return true;
+    return scheduleId ? await writeAnswer(scheduleId, response, () => isKept(response)) : null;
   } catch (error) {
-    console.warn(source, `Failed to sync response for routine ${routineId}:`, error);
-    return error instanceof Error && error.message === 'SCHEDULE_NOT_FOUND';
+    if ((error as { code?: string }).code === 'permission-denied') return { result: 'refused' };
+    throw error;
   }
 }
 
-const keyOf = (response: OfflineResponse) => JSON.stringify(response);
-
-async function sendAll(): Promise<void> {
-  const waiting = get(offlineResponseQueue);
-  // A transaction without a network would only give up after many seconds.
-  if (!waiting.length || !navigator.onLine || !(await loadFirestore())) return;
-  console.log(source, `Syncing ${waiting.length} pending response(s)...`);
-  const sent = new Set<string>();
-  for (const response of waiting) if (await sendResponse(response)) sent.add(keyOf(response));
-  if (!sent.size) return;
-  // Answers given meanwhile stay.
-  offlineResponseQueue.update((queue) => queue.filter((response) => !sent.has(keyOf(response))));
-  console.log(source, `Removed ${sent.size} synced response(s) from queue.`);
+function celebrate({ status, userAction }: OfflineResponse, { seniorProfileId }: RoutineSchedule): void {
+  void logAnalyticsEvent('action_on_alarm', { action: status ?? userAction });
+  for (const id of new Set([seniorProfileId, get(profile)?.id])) void completeMilestone('OK_CONF', id);
 }
 
-let running: Promise<void> | undefined;
+/** By key: the people who still wait to hear of their answer. */
+const listeners = new Map<string, (outcome: AnswerOutcome) => void>();
 
-/** Writes what waits. One run at a time; settles when it is over and never fails. */
-export function syncOfflineResponseQueue(): Promise<void> {
-  running ??= sendAll()
-    .catch((error) => console.warn(source, 'Sync failed, the queue stays:', error))
-    .finally(() => (running = undefined));
-  return running;
+function finish(response: OfflineResponse, outcome: AnswerOutcome): void {
+  const key = keyOf(response);
+  const listener = listeners.get(key);
+  listener?.(outcome);
+  if (!isKept(response)) return;
+  rememberOutcome(response, outcome);
+  offlineResponseQueue.update((queue) => queue.filter((one) => keyOf(one) !== key));
+  // An alarm that ran out is nobody's answer.
+  if (response.status === 'timeout') return;
+  if (outcome.result === 'written') {
+    if (response.givenOn !== 'plan') celebrate(response, outcome.schedule);
+    return;
+  }
+  const isOvertaken = response.status === 'snoozed' && get(offlineResponseQueue).some((one) => isAbout(one, response));
+  if (listener || isOvertaken) return;
+  void import('./answerMessages.ts').then(({ tellNotCounted }) => tellNotCounted(response, outcome));
+}
+
+/** By key: the try under way. */
+const tries = new Map<string, Promise<void>>();
+/** By key: until when the occurrence of an answer isn't looked for again. */
+const unknownUntil = new Map<string, number>();
+
+function send(response: OfflineResponse): Promise<void> {
+  const key = keyOf(response);
+  const running = tries.get(key);
+  if (running) return running;
+  const attempt = applyQueuedResponse(response).then(
+    (outcome) => {
+      if (outcome) return finish(response, outcome);
+      console.warn(source, `No schedule found for routine ${response.routineId} — keeping in queue.`);
+      unknownUntil.set(key, Date.now() + searchInterval);
+    },
+    (error) => console.warn(source, `Failed to sync response for routine ${response.routineId}:`, error)
+  );
+  const bounded = Promise.race([attempt, delay(longestTry)]).then(() => void tries.delete(key));
+  tries.set(key, bounded);
+  return bounded;
+}
+
+/** Tries what waits, the answers to one occurrence in their order. Settles when that is over and never fails. */
+export async function syncOfflineResponseQueue(): Promise<void> {
+  // A transaction without a network would only give up after many seconds.
+  if (!navigator.onLine) return;
+  const next = get(offlineResponseQueue).filter(
+    (response, index, queue) =>
+      queue.findIndex((one) => isAbout(one, response)) === index &&
+      (unknownUntil.get(keyOf(response)) ?? 0) <= Date.now()
+  );
+  await Promise.all(next.map(send));
+  if (next.some((response) => !isKept(response))) await syncOfflineResponseQueue();
+}
+
+/** Keeps an answer and sends it. Tells within seconds what became of it, or that it waits; never fails. */
+export async function giveAnswer(response: OfflineResponse): Promise<AnswerOutcome | { result: 'kept' }> {
+  queueOfflineResponse(response);
+  if (!navigator.onLine) return { result: 'kept' };
+  const key = keyOf(response);
+  const known = new Promise<AnswerOutcome>((resolve) => listeners.set(key, resolve));
+  void syncOfflineResponseQueue();
+  const outcome = await Promise.race([known, delay(longestWait)]);
+  listeners.delete(key);
+  return outcome ?? { result: 'kept' };
 }
 
 let isStarted = false;

@@ -4,6 +4,7 @@ import { alertSubject, enqueueAlert, isLinkedProfile } from './alertQueue.ts';
 import { finishedStatuses, isAnswered } from './alertResponses.ts';
 import { fetchList, fetchRecord, listenToList } from '../services/listen.ts';
 import { forgetAtSignOut } from '../records/session.ts';
+import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule, Time } from '../records/types.ts';
 import { updateRecord } from '../services/writes.ts';
 
@@ -11,11 +12,14 @@ import { updateRecord } from '../services/writes.ts';
  * In a browser no native plugin rings. The backend keeps a record for every alarm and device instead, and this module
  * puts those of this device that ring on the alert queue: by a poll every five minutes, and by a live listener. While
  * pushes arrive, the listener runs only when something is pending; without them, it is all there is, and never rests.
+ * A listener comes back late from an outage, so a poll also follows the network's return and every alarm that it fails
+ * to report, and is repeated until it gets through.
  */
 
 const source = '[_root_/stores/webAlerts]';
 const pollPeriod = 5 * timeUnits.MINUTE;
 const idleTime = timeUnits.MINUTE;
+const retryTime = 3 * timeUnits.SECOND;
 
 export type AlertScheduleDevice = {
   id: string;
@@ -40,20 +44,26 @@ let hasPush = false;
 let stopListener: (() => void) | undefined;
 let pendingCount = 0;
 let idleTimer: ReturnType<typeof setTimeout> | undefined;
+let overdueTimer: ReturnType<typeof setTimeout> | undefined;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let stopAll = () => {};
 
 /** From now on alarms of this device reach the page. Starting twice changes nothing. */
 export function startWebAlerts(deviceId: string): void {
   if (alertListenerDeviceId) return;
   alertListenerDeviceId = deviceId;
-  const polling = setInterval(() => void pollRingingAlerts(), pollPeriod);
+  const poll = () => void pollRingingAlerts();
+  const polling = setInterval(poll, pollPeriod);
+  window.addEventListener('online', poll);
   const stopFollowing = alertSubject.subscribe(() => {
     stopListening();
     activateAlertListener();
-    void pollRingingAlerts();
+    poll();
   });
   stopAll = () => {
     clearInterval(polling);
+    clearTimeout(retryTimer);
+    window.removeEventListener('online', poll);
     stopFollowing();
   };
 }
@@ -79,6 +89,7 @@ function stopListening(): void {
   stopListener = undefined;
   clearTimeout(idleTimer);
   idleTimer = undefined;
+  clearTimeout(overdueTimer);
   pendingCount = 0;
 }
 
@@ -86,6 +97,14 @@ function queueAlert({ scheduleId, routineId, ...alert }: AlertScheduleDevice, fo
   const target = alert.targetProfileId || alert.seniorProfileId;
   if (!scheduleId || (target && !isLinkedProfile(target))) return;
   enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, routineId, source: foundBy });
+}
+
+/** Polls when the next alarm is due and the listener has said nothing since. */
+function expectNextAlarm(alerts: AlertScheduleDevice[]): void {
+  clearTimeout(overdueTimer);
+  const coming = alerts.filter(({ status, alertedAt }) => status === 'waiting' && !alertedAt);
+  const wait = Math.min(...coming.map(({ setSystemAlarm }) => toMillis(setSystemAlarm))) - Date.now();
+  if (wait < timeUnits.WEEK) overdueTimer = setTimeout(() => void pollRingingAlerts(), Math.max(0, wait) + retryTime);
 }
 
 function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
@@ -105,6 +124,7 @@ function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
       // A record that didn't change is the same object: an alarm that was closed without an answer stays closed.
       const changed = alerts.filter((alert) => !known.includes(alert));
       known = alerts;
+      expectNextAlarm(alerts);
       for (const alert of changed) if (alert.status === 'ringing') queueAlert(alert, 'web-alert-device');
       if (!pendingCount) scheduleAlertListenerStop();
     },
@@ -169,13 +189,18 @@ export async function findRingingAlerts(deviceId: string): Promise<AlertSchedule
 
 /** Catches what neither push nor listener told. Never fails. */
 export async function pollRingingAlerts(): Promise<void> {
-  if (!alertListenerDeviceId) return;
+  clearTimeout(retryTimer);
+  if (!alertListenerDeviceId || !navigator.onLine) return;
+  // Set beforehand: on a silent line a poll doesn't even fail.
+  retryTimer = setTimeout(() => void pollRingingAlerts(), retryTime);
   try {
     const alerts = await findRingingAlerts(alertListenerDeviceId);
+    clearTimeout(retryTimer);
     for (const alert of alerts) queueAlert(alert, 'web-poll-fallback');
     if (alerts.length || !hasPush) activateAlertListener();
   } catch (error) {
-    console.warn(source, 'Poll failed, the next one comes at its time:', error);
+    console.warn(source, 'Poll failed:', error);
+    if ((error as { code?: string }).code === 'permission-denied') clearTimeout(retryTimer);
     if (!hasPush) activateAlertListener();
   }
 }

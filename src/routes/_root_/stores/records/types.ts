@@ -331,6 +331,10 @@ export type RoutineSchedule = {
   isDeleted: boolean;
   createdAt?: Time;
   updatedAt?: Time;
+  /** Names the last answer, so that one whose confirmation got lost is not written twice. */
+  answerId?: string;
+  /** How many milliseconds a snooze waited on its device; the backend takes them off and sets this back. */
+  snoozeDelay?: number;
   checkInRetryCount?: number;
   appointmentReminderLabel?: string;
   alertType?: string;
@@ -341,7 +345,7 @@ export type RoutineSchedule = {
   caregiverPhotoUrl?: string | null;
 };
 
-/** An answer to an alert that could not be written yet. */
+/** An answer to an occurrence, kept on the device until its outcome is known. */
 export type OfflineResponse = {
   routineId: string;
   scheduleId: string | null;
@@ -350,6 +354,8 @@ export type OfflineResponse = {
   deviceId: string;
   /** Milliseconds since the epoch. */
   respondedAt: number;
+  /** Where it was given; missing for a notification and for the native alarm screen. */
+  givenOn?: 'card' | 'plan';
 };
 
 export type VitalType =

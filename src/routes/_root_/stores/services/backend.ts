@@ -41,7 +41,10 @@ export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts
 
 export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadFirestore>>>;
 /** What questions are made of. */
-export type QueryApi = Omit<NonNullable<Awaited<ReturnType<typeof loadReads>>>, 'getDoc' | 'getDocs'>;
+export type QueryApi = Omit<
+  NonNullable<Awaited<ReturnType<typeof loadReads>>>,
+  'getDoc' | 'getDocs' | 'FieldPath' | 'runTransaction' | 'serverTimestamp'
+>;
 
 /** Calls a function of the backend; null when there is none. */
 export async function callCloudFunction<Result>(name: string, data: object): Promise<Result | null> {

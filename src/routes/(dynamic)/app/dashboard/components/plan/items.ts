@@ -39,6 +39,7 @@ const describeMed = ({ name, type, dose, amount }: Routine['meds'][number]): str
 /** What to take and what to measure; else the routine's own words. */
 export function itemDescription({ schedule, routine }: PlanItem): string {
   if (isNote({ schedule })) return schedule.noteText ?? '';
+  if (schedule.isTestMode) return 'This is only a test. It does not count as a dose.';
   const meds = routine?.meds?.map(describeMed).join(', ');
   const vitals = routine?.vitals?.map(({ type }) => vitalLabel(type)).join(', ');
   const tasks = [meds, vitals && (meds ? `+ ${vitals}` : vitals)].filter(Boolean);

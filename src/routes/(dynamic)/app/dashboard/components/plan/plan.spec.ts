@@ -74,6 +74,7 @@ test.each<[Partial<RoutineSchedule>, string | undefined]>([
   [{ status: 'snoozed' }, 'Snooze 20 min'],
   [{ status: 'snoozed', snoozeCount: 3 }, 'Snooze 60 min'],
   [{ alertType: 'note', status: 'executed', userAction: 'taken' }, 'See'],
+  [{ status: 'executed', userAction: 'taken', isTestMode: true }, 'Test'],
   [{ alertType: 'note', status: 'snoozed' }, 'Later'],
   [{ alertType: 'note', status: 'timeout' }, undefined]
 ])('an occurrence with %o is marked %s', (own, text) => {

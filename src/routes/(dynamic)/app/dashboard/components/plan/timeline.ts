@@ -1,5 +1,4 @@
 import { formatClock } from '#routines/schedule.ts';
-import { isOver } from '#stores/alerts/planAnswers.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/records/types.ts';
 import { findVitalKind, vitalKinds, type VitalField } from '#stores/vitals/vitalKinds.ts';
@@ -29,6 +28,8 @@ export interface TimelineEntry {
 const timeout: Mark = { text: 'Timeout', iconClass: 'icon-warning-circle-bold', color: 'red' };
 const failed: Mark = { text: 'Failed', iconClass: 'icon-x-circle-bold', color: 'red' };
 
+const test: Mark = { text: 'Test', iconClass: 'icon-flask-bold', color: 'gray' };
+
 const answerChips: Partial<Record<string, Mark>> = {
   taken: { text: 'Taken', iconClass: 'icon-check-circle-fill', color: 'green' },
   skipped: { text: 'Skip', iconClass: 'icon-skip-forward-bold', color: 'gray' },
@@ -44,6 +45,7 @@ const noteChips: Partial<Record<string, Mark>> = {
 /** How an occurrence was answered or ended; none while it is open. */
 export function statusChip(schedule: RoutineSchedule): Mark | undefined {
   const { status, userAction, snoozeCount } = schedule;
+  if (schedule.isTestMode) return test;
   const isNoteAlert = isNote({ schedule });
   if (status === 'snoozed') {
     const text = isNoteAlert ? 'Later' : `Snooze ${(snoozeCount || 1) * 20} min`;
@@ -106,6 +108,8 @@ const describeReading = (reading: VitalReading, isImperial: boolean): TimelineEn
   chip: { text: 'Logged', iconClass: 'icon-note-pencil-bold', color: 'green' },
   tag: { text: vitalLabel(reading.type), iconClass: vitalIcon(reading.type), color: 'green' }
 });
+
+const isOver = ({ status }: RoutineSchedule) => ['executed', 'timeout', 'failed'].includes(status);
 
 /** The newest first. A day that is past shows all that it held; nobody is asked about it any more. */
 export function listTimeline(
