@@ -1,11 +1,15 @@
 // The document database under the real client library, set up as the app has it.
 import type { Page } from '@playwright/test';
+import type * as PlainWrites from 'firebase/firestore';
 import type * as Auth from '#stores/services/firebase/auth.ts';
 import type * as Firestore from '#stores/services/firebase/firestore.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 
-declare const firebase: { auth: typeof Auth; firestore: typeof Firestore };
+declare const firebase: {
+  auth: typeof Auth;
+  firestore: typeof Firestore & Pick<typeof PlainWrites, 'addDoc' | 'setDoc' | 'updateDoc' | 'writeBatch'>;
+};
 /** What the listeners below have shown last, by the name of their list. */
 declare const shown: Record<string, Fields[] | string>;
 

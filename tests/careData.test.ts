@@ -9,6 +9,7 @@ import type * as ProfileLinks from '#stores/links/profileLinks.ts';
 import type * as RoutineSchedules from '#stores/routines/routineSchedules.ts';
 import type { Profile, ProfileLink, Routine, RoutineSchedule, VitalReading } from '#stores/records/types.ts';
 import type * as VitalReadings from '#stores/vitals/vitalReadings.ts';
+import type { Draft } from '#stores/services/writes.ts';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 
@@ -22,6 +23,7 @@ type Modules = typeof ActivityEvents &
 declare const careData: Modules & {
   read<Value>(name: keyof typeof Declarations): Value;
   fewestRoutines(): number;
+  createDraft(): Draft;
 };
 
 async function openCareData(page: Page) {
@@ -296,13 +298,18 @@ test('feed and journal go on page by page, and show new readings and entries at 
   const journal = await page.evaluate(async (id) => {
     await careData.fetchCaregiverNotes(id, id);
     const counts = [careData.read<unknown[]>('caregiverNotes').length];
-    const hasMore = await careData.fetchMoreCaregiverNotes(id, id);
     const note = { seniorProfileId: id, caregiverProfileId: id, category: 'symptom' as const, note: 'Coughs' };
-    await careData.addCaregiverNote({ ...note, occurredAt: new Date(0), status: 'N', isDeleted: false });
+    // It lies before the loaded page and comes again with the next, which is asked for twice.
+    await careData.addCaregiverNote(
+      { ...note, occurredAt: new Date(0), status: 'N', isDeleted: false },
+      careData.createDraft()
+    );
+    const [hasMore] = await Promise.all([1, 2].map(() => careData.fetchMoreCaregiverNotes(id, id)));
+    counts.push(careData.read<unknown[]>('caregiverNotes').length);
     const notes = careData.read<{ id: string; note?: string }[]>('caregiverNotes');
     return { counts, hasMore, ids: new Set(notes.map((one) => one.id)).size, last: notes.at(-1)!.note };
   }, uid);
-  expect(journal).toEqual({ counts: [20], hasMore: false, ids: 28, last: 'Coughs' });
+  expect(journal).toEqual({ counts: [20, 28], hasMore: false, ids: 28, last: 'Coughs' });
 
   const weights = await page.evaluate(async (id) => {
     const shown = () =>
@@ -310,17 +317,22 @@ test('feed and journal go on page by page, and show new readings and entries at 
         careData.read<VitalReading[]>(name as 'vitalReadings').map((reading) => reading.weight)
       );
     const reading = { seniorProfileId: id, recordedByProfileId: id, recordedByRole: 'senior' as const, status: 'N' };
-    const readingId = await careData.addVitalReading({
-      ...reading,
-      type: 'weight',
-      weight: 70,
-      unit: 'kg',
-      measuredAt: new Date(),
-      note: '',
-      isDeleted: false
-    });
+    const readingId = await careData.addVitalReading(
+      {
+        ...reading,
+        type: 'weight',
+        weight: 70,
+        unit: 'kg',
+        measuredAt: new Date(),
+        note: '',
+        isDeleted: false
+      },
+      careData.createDraft()
+    );
     const added = shown();
-    await careData.updateVitalReading(readingId, { weight: 71 });
+    // A time as local storage gives it back must be stored as a time, or the reading is found no more.
+    const measuredAt = { seconds: Math.floor(Date.now() / 1000), nanoseconds: 0 };
+    await careData.updateVitalReading(readingId, { weight: 71, measuredAt, pulse: undefined });
     await careData.fetchVitalReadings(id, 'weight', 7);
     const changed = shown();
     await careData.deleteAllVitalReadingsByType(id, 'weight');

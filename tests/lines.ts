@@ -14,13 +14,20 @@ import type { BrowserContext, Request, Route } from '@playwright/test';
  */
 export type Line = 'good' | 'off' | 'slow' | 'silent' | 'deaf';
 
-export const lineErrors = [/net::ERR_/, /Could not reach Cloud Firestore backend/];
+export const lineErrors = [
+  /net::ERR_/,
+  /Could not reach Cloud Firestore backend/,
+  /RPC_ERROR HTTP error has no status/
+];
 
 const lines = new WeakMap<BrowserContext, { line: Line; held: Route[] }>();
 
 const isData = (request: Request) =>
   ['fetch', 'xhr', 'eventsource', 'ping'].includes(request.resourceType()) && !request.url().includes('/_app/');
 const isListening = (request: Request) => request.method() === 'GET' && request.url().includes('/Listen/channel');
+
+/** Only browsers know the names below `localhost`. */
+export const plainAddress = (request: Request) => request.url().replace(/\/\/[^/]+\.localhost/, '//localhost');
 
 async function carry(route: Route, state: { line: Line; held: Route[] }): Promise<void> {
   const request = route.request();
@@ -29,8 +36,7 @@ async function carry(route: Route, state: { line: Line; held: Route[] }): Promis
   if (line !== 'silent' && line !== 'deaf') return route.fallback();
   state.held.push(route);
   if (line === 'deaf' && request.method() !== 'GET') {
-    // Only browsers know the names below `localhost`.
-    await route.fetch({ url: request.url().replace(/\/\/[^/]+\.localhost/, '//localhost') });
+    await route.fetch({ url: plainAddress(request) });
   }
 }
 

@@ -24,7 +24,8 @@ async function leave(page: Page, name: string, ...args: unknown[]): Promise<void
 
 const profileOn = (page: Page) => page.getByLabel('Profile');
 
-test('a new account in two tabs at once has one complete profile', async ({ newPerson, backend }) => {
+test('a new account in two tabs at once has one complete profile', async ({ newPerson, backend, allowErrors }) => {
+  allowErrors(/409 .*documents:commit/); // The slower tab is told that the profile is there.
   const anna = await newPerson();
   await backend.documents.delete(`profiles/${anna.uid}`);
   const secondTab = await anna.context.newPage();
@@ -82,7 +83,7 @@ test('a profile that could not be made at the first start is made when the netwo
   backend,
   allowErrors
 }) => {
-  allowErrors(/ERR_|ClientError|Could not reach/);
+  allowErrors(/ERR_|ClientError|Could not reach|RPC_ERROR/);
   const anna = await newPerson();
   await backend.documents.delete(`profiles/${anna.uid}`);
   await backend.faults([{ path: '/v1/projects', drop: true }]);

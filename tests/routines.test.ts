@@ -153,7 +153,7 @@ test('a save that hangs holds up nobody, and two presses save once', async ({ ne
   await page.goto('/app/senior/routine/add/daily-habit/');
   await page.getByRole('button', { name: 'Time to hydrate!' }).click();
 
-  await backend.faults([{ path: '/google.firestore.v1.Firestore/Write', delayMs: 6000 }]);
+  await backend.faults([{ path: '/v1/projects/demo-tovira/databases/(default)/documents:commit', delayMs: 6000 }]);
   await save(page).click();
   await expect(page.getByText('Saving habit...')).toBeVisible();
   await expect(done).toBeDisabled();

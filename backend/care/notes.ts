@@ -64,7 +64,11 @@ export function createNotes(context: Context, people: People, settle: Settle) {
       const { seniorProfileId: seniorId, caregiverProfileId: caregiverId } = link as Required<Link>;
       const now = clock.now();
       const sender = senderOf(link, isFromSenior);
-      const noteId = documents.newId();
+      // A sender who got no answer tries again under the same id.
+      const isNamed = typeof data.requestId === 'string' && /^[\w-]{1,64}$/.test(data.requestId);
+      const noteId = isNamed ? `${user.uid}-${String(data.requestId)}` : documents.newId();
+      const sent = documents.get<Occurrence>(`routineSchedules/${noteId}`);
+      if (sent) return { deviceCount: sent.deviceCount };
       const note = newOccurrence(now, {
         // The one whom it rings for, so that it is found by that person's devices and stays out of the sender's day.
         seniorProfileId: isFromSenior ? caregiverId : seniorId,

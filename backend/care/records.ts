@@ -2,11 +2,13 @@
 import type { RoutineSchedule, Time } from '#stores/records/types.ts';
 
 /** A record as it lies in the database: every time is a Date. */
-export type Stored<Record> = Record extends Time
-  ? Date
-  : Record extends object
-    ? { [Field in keyof Record]: Stored<Record[Field]> }
-    : Record;
+export type Stored<Record> = Time extends Record
+  ? Date | Exclude<Record, Time>
+  : Record extends Date
+    ? Date
+    : Record extends object
+      ? { [Field in keyof Record]: Stored<Record[Field]> }
+      : Record;
 
 export type End = 'taken' | 'skipped' | 'missed';
 

@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
+import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activation.ts';
 import { hasCustomizedInterface, isTvDevice, resetInterface } from '#lib/app-template/stores/model.ts';
 import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
 import { syncLagCookie } from '#lib/multi/stores/config.ts';
@@ -11,6 +12,7 @@ import { paths } from '#navigation/paths.ts';
 import { initAnalytics } from '#stores/services/analytics.ts';
 import { isLoggedIn } from '#stores/records/declarations.ts';
 import { registerFcmToken } from '#stores/alerts/pushToken.ts';
+import { getLinkedProfileIds } from '#stores/links/profileLinks.ts';
 import { handIn } from '#stores/services/handedIn.ts';
 import { initializeStores } from '#stores/index.ts';
 import { startOfflineQueueSync } from '#stores/alerts/offlineResponseQueue.ts';
@@ -19,6 +21,8 @@ import { registerDeviceViaCloudFunction } from '#stores/devices/ownDevice.ts';
 const clientError = errorReporter('(dynamic)/+layout');
 
 handIn({ registerFcmToken });
+// With the module, because the first report is made before the start itself.
+setActivationExtraFieldsProvider(() => ({ profileUUIDs: getLinkedProfileIds() }));
 
 /** The system bars may have been coloured by another app meanwhile. */
 function handleVisibility(): void {

@@ -8,7 +8,7 @@ import { http } from '#lib/multi/utils/http.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { getBrowserInfo, type BrowserInfo } from './browser.ts';
-import { appInfo, waitForDeviceId, waitForDeviceInfo } from './model.ts';
+import { appInfo, loadAppInfo, waitForDeviceId, waitForDeviceInfo } from './model.ts';
 import { currentAppVersion } from './version.ts';
 import { getLocalFormattedDeviceId, getVisitorId } from './visitor.ts';
 
@@ -56,7 +56,7 @@ const browserFields = (browser: BrowserInfo | null) => ({
 });
 
 async function nativeFields() {
-  const [deviceId, info] = await Promise.all([waitForDeviceId(), waitForDeviceInfo()]);
+  const [deviceId, info] = await Promise.all([waitForDeviceId(), waitForDeviceInfo(), get(appInfo) ?? loadAppInfo()]);
   const app = get(appInfo);
   return {
     appType: info?.deviceType,

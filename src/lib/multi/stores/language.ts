@@ -136,11 +136,11 @@ export async function followLanguage(): Promise<void> {
 
 interface Suggestion {
   languageCode: string;
-  ip: string;
-  countryCode: string;
+  ip?: string;
+  countryCode?: string;
   metadata?: { country?: string; regionName?: string; city?: string };
-  isUsDateFormat: boolean;
-  temperatureUnit: 'celsius' | 'fahrenheit';
+  isUsDateFormat?: boolean;
+  temperatureUnit?: 'celsius' | 'fahrenheit';
 }
 
 /** Asks once per installation for the visitor's language and country. */
@@ -154,13 +154,13 @@ async function loadSuggestedLanguage(): Promise<void> {
     if (get(config.lag) === languageBefore) config.lag.set(found.languageCode);
     config.suggestedLag.set(found.languageCode);
     config.gotSuggestedLag.set(true);
-    config.detectedIp.set(found.ip);
-    config.detectedCountryCode.set(found.countryCode);
+    config.detectedIp.set(found.ip ?? '');
+    config.detectedCountryCode.set(found.countryCode ?? get(config.detectedCountryCode));
     config.detectedCountry.set(found.metadata?.country ?? '');
     config.detectedRegionName.set(found.metadata?.regionName ?? '');
     config.detectedCity.set(found.metadata?.city ?? '');
-    config.detectedIsUsDateFormat.set(found.isUsDateFormat);
-    config.detectedTemperatureUnit.set(found.temperatureUnit);
+    config.detectedIsUsDateFormat.set(found.isUsDateFormat ?? get(config.detectedIsUsDateFormat));
+    config.detectedTemperatureUnit.set(found.temperatureUnit ?? get(config.detectedTemperatureUnit));
   } catch (error) {
     clientError(error, 'loadSuggestedLanguage', 'LOAD_SUGGESTED_LANGUAGE');
   }

@@ -18,6 +18,9 @@ export interface Reply<Data> {
 const clientError = errorReporter('src/lib/multi/utils/http', { shouldSendLog: false });
 const maxAttempts = 3;
 
+/** The `timeout` of a request that a person waits for. */
+export const formTimeout = 10 * timeUnits.SECOND;
+
 /** A request failed: without a status there was no answer at all; with one, the answer was no. */
 class RequestError extends Error {
   readonly facts: { errorCode: string; status?: number; statusText?: string };

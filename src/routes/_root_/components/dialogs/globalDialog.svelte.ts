@@ -48,11 +48,17 @@ export interface GlobalDialogs {
   controlDialogRelationshipSelect: { value?: string; onDone?: (value: string) => void };
 }
 
+/** Visitors can use a page before the dialogs have arrived. What is opened until then shows when they do. */
+const isMounted: Partial<Record<keyof GlobalDialogs, boolean>> = {};
+const waiting: Partial<GlobalDialogs> = {};
+
 export function openDialog<Name extends keyof GlobalDialogs>(name: Name, payload: GlobalDialogs[Name] = {}): void {
+  if (!isMounted[name]) waiting[name] = payload;
   eventBus.emit<string>(name, { ...payload, isOpen: true });
 }
 
 export function closeDialog(name: keyof GlobalDialogs): void {
+  delete waiting[name];
   eventBus.emit<string>(name, { isOpen: false });
 }
 
@@ -81,7 +87,13 @@ export function createGlobalDialog<Name extends keyof GlobalDialogs>(
     if (wasOpen && !isOpen) onclose?.(payload);
   }
 
-  onMount(() => eventBus.on<string>(name, handleControl));
+  onMount(() => {
+    isMounted[name] = true;
+    const early = waiting[name] as GlobalDialogs[Name] | undefined;
+    delete waiting[name];
+    if (early) handleControl({ ...early, isOpen: true });
+    return eventBus.on<string>(name, handleControl);
+  });
 
   return {
     get isOpen() {

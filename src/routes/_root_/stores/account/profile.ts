@@ -25,13 +25,14 @@ import {
 } from '../records/defaults.ts';
 import { describeBrowser } from '../devices/deviceFacts.ts';
 import { confirmSignIn, getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
+import { inTime } from '../services/inTime.ts';
 import { listenToRecord } from '../services/listen.ts';
 import { onReconnect } from '../services/network.ts';
 import { normalizeProfile, profileDefaults, type StoredRecord } from '../records/normalizers.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from '../records/types.ts';
-import { writeFields } from '../services/writes.ts';
+import { transact, writeFields } from '../services/writes.ts';
 
 export { uploadOAuthPhoto, uploadOAuthPhotoViaCloudFunction } from './socialPhoto.ts';
 
@@ -196,7 +197,7 @@ function retryLater(identity: Identity, details?: PendingProfileDetails | null):
 async function checkProfile(identity: Identity, details: PendingProfileDetails): Promise<void> {
   const firestore = await loadFirestore();
   if (!firestore) return;
-  const { db, doc, getDocFromServer, runTransaction, serverTimestamp } = firestore;
+  const { db, doc, getDocFromServer, serverTimestamp } = firestore;
   const reference = doc(db, 'profiles', identity.uid);
   // Only the server knows whether there is a profile: an empty cache would say no.
   const stored = (await getDocFromServer(reference)).data();
@@ -213,7 +214,7 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
   };
 
   // Another tab or device may be doing the same, and the person may already have chosen a role there.
-  const tag = await runTransaction(db, async (transaction) => {
+  const tag = await transact(async (transaction) => {
     const current = (await transaction.get(reference)).data();
     if (!current) {
       const times = { createdAt: serverTimestamp(), linkCodesGeneratedAt: serverTimestamp(), pulseAt: new Date() };
@@ -270,7 +271,15 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
 
 type ProfileFields = Partial<Omit<Profile, 'id'>>;
 
-const writeProfile = (uid: string, fields: ProfileFields) => writeFields('profiles', uid, () => fields);
+/** What was written shows at once: on a slow line the listener tells of it seconds later. */
+async function writeProfile(uid: string, fields: ProfileFields): Promise<boolean> {
+  const store = get(profile)?.id === uid ? profile : activeSeniorProfile;
+  const before = get(store);
+  if (!(await writeFields('profiles', uid, () => fields))) return false;
+  const given = Object.entries(fields).filter(([, value]) => value !== undefined);
+  if (before?.id === uid && get(store) === before) store.set({ ...before, ...Object.fromEntries(given) });
+  return true;
+}
 
 /** Writes the own profile; a display name also goes to the identity. */
 export async function updateUserProfile(fields: ProfileFields, displayName?: string): Promise<void> {
@@ -278,7 +287,7 @@ export async function updateUserProfile(fields: ProfileFields, displayName?: str
   if (!uid) throw new Error('User is not authenticated. Please log in again.');
   try {
     // Right after the registration the profile may still be on its way. A failed check has been reported.
-    await checks.get(uid)?.catch(() => {});
+    if (get(profile)?.isDeleted !== false) await inTime(async () => checks.get(uid)?.catch(() => {}));
     if (!(await writeProfile(uid, fields))) return;
     resendActivationStatistics();
     const identity = await getIdentity();

@@ -11,6 +11,7 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
 import { clearFcmLocalState } from '../alerts/alertQueue.ts';
 import { hasBackend, loadAuth } from '../services/backend.ts';
+import { inTime } from '../services/inTime.ts';
 import * as stores from '../records/declarations.ts';
 import { handedIn } from '../services/handedIn.ts';
 import {
@@ -153,11 +154,14 @@ async function closeAccount(method: SignInMethod, { password, confirmationResult
     if (!confirmationResult || !otp) throw new Error('OTP_REQUIRED');
     await confirmationResult.confirm(otp);
   }
-  const response = await fetch(`${apiUrl}/api/tovira/deactivate-account`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ idToken: await getIdToken(true) })
-  });
+  const response = await inTime(async (signal) =>
+    fetch(`${apiUrl}/api/tovira/deactivate-account`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ idToken: await getIdToken(true) }),
+      signal
+    })
+  );
   if (response.ok) return;
   const reply = await response.json().catch(() => ({}));
   throw new Error(reply.message || `SERVER_ERROR_${response.status}`);

@@ -10,12 +10,10 @@ test.each([
 });
 
 test.each([
-  ['own', 'provider', undefined, 'own'],
-  ['own', 'provider', 'own', 'provider'],
-  ['own', 'own', 'own', 'own'],
-  [null, 'provider', 'provider', 'provider'],
-  [null, null, 'stored', null]
-])('of %s and %s, with %s stored, the photo is %s', (photoURL, photoOfProvider, stored, expected) => {
+  ['own', 'provider', 'provider'],
+  ['own', null, 'own'],
+  [null, null, null]
+])('of %s and %s the photo is %s', (photoURL, photoOfProvider, expected) => {
   const providerData = [{ photoURL: photoOfProvider }] as never;
-  expect(findPhotoAddress({ photoURL, providerData }, stored)).toBe(expected);
+  expect(findPhotoAddress({ photoURL, providerData })).toBe(expected);
 });

@@ -1,6 +1,7 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { callCloudFunction } from '../services/backend.ts';
 import { uploadFile } from '../services/files.ts';
+import { inTime } from '../services/inTime.ts';
 import type { Identity } from '../services/identityService.ts';
 import type { Media, Profile } from '../records/types.ts';
 
@@ -34,17 +35,22 @@ export function askForLargePhoto(address: string): string {
   return address.replace(/=s\d+-c/, '=s512-c').replace(/\/s\d+-c\//, '/s512-c/');
 }
 
-async function fetchPhoto(address: string): Promise<Response | null> {
+async function fetchPhoto(address: string, signal: AbortSignal): Promise<Response | null> {
   for (const candidate of new Set([askForLargePhoto(address), address])) {
-    const response = await fetch(candidate).catch(() => null);
+    const response = await fetch(candidate, { signal }).catch(() => null);
     if (response?.ok) return response;
   }
   return null;
 }
 
-export async function uploadOAuthPhoto(address: string): Promise<Media | null> {
+/** A sign-in waits for this, so after ten seconds it goes on without. */
+export function uploadOAuthPhoto(address: string): Promise<Media | null> {
+  return inTime((signal) => copyPhoto(address, signal)).catch(() => null);
+}
+
+async function copyPhoto(address: string, signal: AbortSignal): Promise<Media | null> {
   try {
-    const response = await fetchPhoto(address);
+    const response = await fetchPhoto(address, signal);
     if (response) {
       const picture = await response.blob();
       const type = picture.type || 'image/jpeg';
@@ -57,7 +63,7 @@ export async function uploadOAuthPhoto(address: string): Promise<Media | null> {
     clientError(error, 'uploadOAuthPhoto');
     return null;
   }
-  return uploadOAuthPhotoViaCloudFunction(address);
+  return signal.aborted ? null : uploadOAuthPhotoViaCloudFunction(address);
 }
 
 /** The backend may fetch what the browser may not. */
@@ -72,10 +78,9 @@ export async function uploadOAuthPhotoViaCloudFunction(address: string): Promise
   }
 }
 
-/** The address of the photo that the identity shows now, preferably one that isn't stored yet. */
-export function findPhotoAddress(identity: Pick<Identity, 'photoURL' | 'providerData'>, stored?: string | null) {
-  const addresses = [identity.photoURL, identity.providerData[0]?.photoURL].filter((address) => !!address);
-  return addresses.find((address) => address !== stored) ?? addresses[0] ?? null;
+/** The address of the person's photo. The provider's follows a change there; the identity keeps the first one. */
+export function findPhotoAddress(identity: Pick<Identity, 'photoURL' | 'providerData'>): string | null {
+  return identity.providerData[0]?.photoURL || identity.photoURL || null;
 }
 
 type PhotoFields = Partial<Pick<Profile, 'photoMedia' | 'socialPhotoUrl' | 'socialPhotoSource'>>;
@@ -83,7 +88,7 @@ type PhotoFields = Partial<Pick<Profile, 'photoMedia' | 'socialPhotoUrl' | 'soci
 /** What brings the photo of an existing profile up to date at sign-in. */
 export async function findPhotoUpdates(identity: Identity, stored: Partial<Profile>): Promise<PhotoFields> {
   const updates: PhotoFields = {};
-  const address = findPhotoAddress(identity, stored.socialPhotoUrl);
+  const address = findPhotoAddress(identity);
   const photo = stored.photoMedia?.downloadUrl;
   if (isGooglePhoto(photo)) {
     // Stored by an early version as it came from Google; it would stop showing one day.
@@ -107,7 +112,7 @@ export async function findPhotoUpdates(identity: Identity, stored: Partial<Profi
 export async function findChangedPhoto(identity: Identity, stored: Partial<Profile>): Promise<PhotoFields | null> {
   const photo = stored.photoMedia?.downloadUrl;
   const isForeign = isGooglePhoto(photo) || isFacebookPhoto(photo);
-  const candidate = findPhotoAddress(identity, stored.socialPhotoUrl);
+  const candidate = findPhotoAddress(identity);
   let address: string | null = null;
   if (isForeign && identity.photoURL) address = identity.photoURL;
   else if (stored.socialPhotoSource && candidate !== stored.socialPhotoUrl) address = candidate;

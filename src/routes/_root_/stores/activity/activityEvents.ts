@@ -2,7 +2,8 @@ import type { QueryConstraint } from 'firebase/firestore/lite';
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { hasBackend } from '../services/backend.ts';
+import { createDraft, transact } from '../services/writes.ts';
 import {
   activeActivityCategory,
   activeActivitySeniorId,
@@ -22,10 +23,11 @@ const pageSize = 20;
 /** Notes that something happened. An extra: its failure never disturbs what the user did. */
 export async function logActivityEvent(event: Omit<ActivityEvent, 'id' | 'createdAt'>): Promise<void> {
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return;
-    const { db, addDoc, collection, serverTimestamp } = firestore;
-    await addDoc(collection(db, 'activityEvents'), { ...event, createdAt: serverTimestamp() });
+    if (!hasBackend) return;
+    const { id } = createDraft();
+    await transact(async (transaction, { db, doc, serverTimestamp }) => {
+      transaction.set(doc(db, 'activityEvents', id), { ...event, createdAt: serverTimestamp() });
+    });
   } catch (error) {
     console.error('[logActivityEvent] Failed:', error);
   }
@@ -57,7 +59,7 @@ function eventsOf(seniorIds: string[], after?: ActivityEvent): ListSource<Activi
       filters.push(orderBy('createdAt', 'desc'));
       if (after) {
         // Several events of one moment are told apart by their ids.
-        const { seconds, nanoseconds } = after.createdAt as Exclude<Time, Date>;
+        const { seconds, nanoseconds } = after.createdAt as Exclude<Time, Date | string>;
         filters.push(orderBy(documentId(), 'desc'), startAfter(new Timestamp(seconds, nanoseconds), after.id));
       }
       return query(collection(db, 'activityEvents'), ...filters, limit(pageSize));

@@ -4,12 +4,12 @@ import { listenToPlugin } from '#lib/app-template/plugins/listenToPlugin.ts';
 import { PushNotifications } from '#lib/app-template/plugins/pushNotifications.ts';
 import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
 import { waitForDeviceId, waitForDeviceInfo } from '#lib/app-template/stores/model.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { deviceFcmToken, registeredProfileKey } from './alertQueue.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { hasBackend } from '../services/backend.ts';
+import { transact } from '../services/writes.ts';
 import { profile } from '../records/declarations.ts';
 import { handleForegroundMessage } from './foregroundMessages.ts';
 import { getIdentity } from '../services/identityService.ts';
@@ -69,16 +69,17 @@ async function waitForProfile(): Promise<Profile | null> {
 async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'native', uid: string): Promise<void> {
   if (token === writtenToken && token === get(deviceFcmToken)) return;
   const isSameSession = rememberSession();
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  assertOnline(); // Otherwise the writes would wait, and with them every later registration.
-  const { db, doc, setDoc, updateDoc, FieldPath, serverTimestamp } = firestore;
-  const updatedAt = serverTimestamp();
-  await Promise.all([
-    setDoc(doc(db, 'devices', deviceId), { fcmToken: token, fcmTokenUpdatedAt: updatedAt }, { merge: true }),
+  if (!hasBackend) return;
+  await transact(async (transaction, { db, doc, FieldPath, serverTimestamp }) => {
+    const updatedAt = serverTimestamp();
+    transaction.set(doc(db, 'devices', deviceId), { fcmToken: token, fcmTokenUpdatedAt: updatedAt }, { merge: true });
     // Only an update: a profile must never begin as nothing but a token. A device's id may hold a dot.
-    updateDoc(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), { token, deviceType, updatedAt })
-  ]);
+    transaction.update(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), {
+      token,
+      deviceType,
+      updatedAt
+    });
+  });
   if (!isSameSession()) return;
   writtenToken = token;
   deviceFcmToken.set(token);

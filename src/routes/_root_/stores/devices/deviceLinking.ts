@@ -3,7 +3,8 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { hasBackend } from '../services/backend.ts';
+import { transact } from '../services/writes.ts';
 import { profile } from '../records/declarations.ts';
 import { DeviceLinkError, isGuessing, tooManyTries } from '../records/errors.ts';
 import { fetchList } from '../services/listen.ts';
@@ -42,8 +43,7 @@ function describeLinkingDevice(): string {
 /** Lets the device that shows this code ring for a senior. */
 export async function linkSeniorToDevice(linkCode: string, seniorProfileId: string): Promise<void> {
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return;
+    if (!hasBackend) return;
     assertOnline();
     const found = await findDeviceByLinkCode(linkCode);
     if (!found) {
@@ -51,9 +51,8 @@ export async function linkSeniorToDevice(linkCode: string, seniorProfileId: stri
       throw new DeviceLinkError('INVALID_CODE', `No device found with that code, or the code has expired. ${hint}`);
     }
     const linkedIpAddress = await findPublicAddress();
-    const { db, doc, runTransaction, arrayUnion, serverTimestamp } = firestore;
-    const reference = doc(db, 'devices', found.deviceId);
-    await runTransaction(db, async (transaction) => {
+    await transact(async (transaction, { db, doc, arrayUnion, serverTimestamp }) => {
+      const reference = doc(db, 'devices', found.deviceId);
       const device = (await transaction.get(reference)).data();
       if (!device) throw new DeviceLinkError('INVALID_CODE', 'Device not found.');
       const seniors: string[] = device.linkedSeniorProfileIds ?? [];

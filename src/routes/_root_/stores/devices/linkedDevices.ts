@@ -39,10 +39,25 @@ function getVisibleFacts(devices: DeviceRecord[]): string {
   );
 }
 
-/** Keeps the list of a senior's devices live; `onReady` is called once, when it has been received or refused. */
+let latestStart = 0;
+let latestSeniorId: string | undefined;
+
+function forgetDevices(): void {
+  linkedDevices.set([]);
+  linkedDevicesSynced.set(false);
+}
+
+/**
+ * Keeps the list of a senior's devices live; `onReady` is called once, when it has been received or refused. The list
+ * of the last visit stays until then, unless it is another senior's.
+ */
 export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void): () => void {
+  const start = ++latestStart;
+  const isOfAnother = (device: DeviceRecord) => !device.linkedSeniorProfileIds.includes(seniorProfileId);
+  if ((latestSeniorId ?? seniorProfileId) !== seniorProfileId || get(linkedDevices).some(isOfAnother)) forgetDevices();
+  latestSeniorId = seniorProfileId;
   let isFirst = true;
-  return listenToList<DeviceRecord>(
+  const stop = listenToList<DeviceRecord>(
     {
       query: ({ db, collection, query, where }) =>
         query(collection(db, 'devices'), where('linkedSeniorProfileIds', 'array-contains', seniorProfileId)),
@@ -64,6 +79,11 @@ export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void)
       isFirst = false;
     }
   );
+  return () => {
+    stop();
+    // Stopped and started again in a row for the same senior, the list stays.
+    queueMicrotask(() => start === latestStart && forgetDevices());
+  };
 }
 
 /** A device that no longer rings for a senior must not keep alarms that the phone's system has already taken over. */

@@ -10,16 +10,20 @@ import { loadFirestore } from '../services/backend.ts';
 import { currentDeviceId, webDeviceId } from '../records/declarations.ts';
 import { getDefaultDeviceName, getDeviceFacts, getDeviceTimezone } from './deviceFacts.ts';
 import { handedIn } from '../services/handedIn.ts';
+import { isNoAnswer } from '../services/inTime.ts';
 import { onNextReconnect } from '../services/network.ts';
 import { type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
-import { updateRecord } from '../services/writes.ts';
+import { transact, updateRecord } from '../services/writes.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
 
-const checkInPeriod = 15 * timeUnits.MINUTE;
+export const checkInPeriod = 15 * timeUnits.MINUTE;
+/** A timer may be a moment early. */
+const checkInSlack = 30 * timeUnits.SECOND;
+const pauseAfterFailure = 30 * timeUnits.SECOND;
 
 /** This device's id; a browser makes its own on first use. */
 export function getCurrentDeviceId(): string {
@@ -96,7 +100,17 @@ export function registerWebMasterDevice(seniorProfileId: string): Promise<void> 
       registration = undefined;
       // Alerts ring only on registered devices, so it must not wait for the next visit.
       stopWaiting();
-      stopWaiting = onNextReconnect(() => void registerWebMasterDevice(seniorProfileId));
+      const retry = () => {
+        stopWaiting();
+        void registerWebMasterDevice(seniorProfileId).then(checkInWebDevice);
+      };
+      const stopListening = onNextReconnect(retry);
+      // Nothing announces the end of a silent line.
+      const timer = navigator.onLine && isNoAnswer(error) ? setTimeout(retry, pauseAfterFailure) : undefined;
+      stopWaiting = () => {
+        stopListening();
+        clearTimeout(timer);
+      };
       clientError(error, 'registerWebMasterDevice', 'REGISTER_WEB_MASTER_DEVICE', { params: { seniorProfileId } });
     }
   );
@@ -108,13 +122,13 @@ async function registerOwnDevice(seniorProfileId: string): Promise<boolean> {
   const firestore = await loadFirestore();
   if (!firestore) return false;
   await Promise.all([waitForDeviceInfo(), waitForDeviceId()]);
-  const { db, doc, runTransaction, arrayUnion, serverTimestamp } = firestore;
+  const { db, doc, arrayUnion, serverTimestamp } = firestore;
   const id = getCurrentDeviceId();
   const reference = doc(db, 'devices', id);
   const now = serverTimestamp();
 
   // A transaction, because two tabs of one browser are one device.
-  const outcome = await runTransaction(db, async (transaction) => {
+  const outcome = await transact(async (transaction) => {
     const stored = (await transaction.get(reference)).data();
     if (!stored) {
       transaction.set(reference, {
@@ -193,8 +207,9 @@ export async function registerDeviceViaCloudFunction(): Promise<void> {
 
 /** Tells every 15 minutes that this device is still in use. Never fails. */
 export async function checkInWebDevice(): Promise<void> {
+  await registration;
   const id = get(currentDeviceId);
-  if (!isRegistered || !id || !navigator.onLine || Date.now() - lastCheckInAt < checkInPeriod) return;
+  if (!isRegistered || !id || !navigator.onLine || Date.now() - lastCheckInAt < checkInPeriod - checkInSlack) return;
   lastCheckInAt = Date.now();
   try {
     const firestore = await loadFirestore();

@@ -3,6 +3,7 @@ import { PUBLIC_IP_LOOKUP_URL } from '$app/env/public';
 import { addressOf } from '#lib/multi/utils/build.ts';
 import { activeSeniorProfile, profile } from '../records/declarations.ts';
 import type { DevicePriority, LinkedSeniorEntry } from '../records/types.ts';
+import { inTime } from '../services/inTime.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 
 /* What a device's record holds for each of its seniors, however the two were linked. */
@@ -11,14 +12,20 @@ import { forgetAtSignOut } from '../records/session.ts';
 export const entryPath = (seniorProfileId: string, field?: keyof LinkedSeniorEntry) =>
   ['linkedSeniors', seniorProfileId, ...(field ? [field] : [])].join('.');
 
+const secondsForAddress = 3;
+
 let publicAddress: Promise<string> | undefined;
 forgetAtSignOut(() => (publicAddress = undefined));
 
 /** The address that the internet sees, shown to the senior as where a link was made; empty when it can't be found out. */
 export function findPublicAddress(): Promise<string> {
-  publicAddress ??= fetch(`${addressOf(PUBLIC_IP_LOOKUP_URL)}?format=json`)
-    .then(async (response) => String((await response.json()).ip ?? ''))
-    .catch(() => '');
+  publicAddress ??= inTime(async (signal) => {
+    const response = await fetch(`${addressOf(PUBLIC_IP_LOOKUP_URL)}?format=json`, { signal });
+    return String((await response.json()).ip ?? '');
+  }, secondsForAddress).catch(() => {
+    publicAddress = undefined; // The next link asks again.
+    return '';
+  });
   return publicAddress;
 }
 

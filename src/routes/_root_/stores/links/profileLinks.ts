@@ -2,14 +2,14 @@ import { get } from 'svelte/store';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { assertOnline } from '#lib/multi/utils/http.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
-import { hasBackend, loadFirestore } from '../services/backend.ts';
+import { hasBackend } from '../services/backend.ts';
 import { activeSeniorProfile, activeSeniorProfileId, profile, profileLinks, user } from '../records/declarations.ts';
 import { defaultCustomPermissions } from '../records/defaults.ts';
 import { isGuessing, LinkError, tooManyTries } from '../records/errors.ts';
 import { fetchProfileById, forgetPeople, rememberPerson } from './linkedProfiles.ts';
 import { fetchList } from '../services/listen.ts';
+import { transact } from '../services/writes.ts';
 import { forgetLinks, showNewLink } from './liveLinks.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
@@ -117,11 +117,8 @@ export async function createProfileLink(
     customPermissions: { ...(options.customPermissions ?? defaultCustomPermissions) }
   };
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return '';
-    assertOnline();
-    const { db, doc, increment, arrayUnion, serverTimestamp } = firestore;
-    await firestore.runTransaction(db, async (transaction) => {
+    if (!hasBackend) return '';
+    await transact(async (transaction, { db, doc, increment, arrayUnion, serverTimestamp }) => {
       const reference = doc(db, 'profileLinks', id);
       const existing = await transaction.get(reference);
       if (existing.exists() && existing.data().isDeleted !== true) {
@@ -232,11 +229,8 @@ export async function connectWithSeniorCode(
 /** Ends a link for both sides. One that is already gone changes nothing, so both may end it at the same moment. */
 export async function deleteProfileLink(linkId: string, role: 'senior' | 'caregiver'): Promise<void> {
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return;
-    assertOnline();
-    const { db, doc, increment, arrayRemove, serverTimestamp } = firestore;
-    const isDeletedNow = await firestore.runTransaction(db, async (transaction) => {
+    if (!hasBackend) return;
+    const isDeletedNow = await transact(async (transaction, { db, doc, increment, arrayRemove, serverTimestamp }) => {
       const reference = doc(db, 'profileLinks', linkId);
       const link = (await transaction.get(reference)).data();
       if (!link || link.isDeleted === true) return false;

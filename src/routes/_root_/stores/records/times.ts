@@ -3,6 +3,7 @@ import type { Time } from './types.ts';
 /** The moment in milliseconds since the epoch; 0 for none. */
 export function toMillis(time: Time | null | undefined): number {
   if (!time) return 0;
+  if (typeof time === 'string') return Date.parse(time) || 0;
   return time instanceof Date ? time.getTime() : time.seconds * 1000 + Math.floor(time.nanoseconds / 1e6);
 }
 

@@ -3,8 +3,8 @@
  * A profile has its own `id` field, which equals the document's id.
  */
 
-/** A moment: a database timestamp, the same after a stay in local storage, or the device's own time. */
-export type Time = { seconds: number; nanoseconds: number } | Date;
+/** A moment: a database timestamp or the device's own time, or what a stay in local storage makes of them. */
+export type Time = { seconds: number; nanoseconds: number } | Date | string;
 
 export type Media = {
   id: string;

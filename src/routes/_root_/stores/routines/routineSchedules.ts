@@ -3,6 +3,7 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { hasBackend, type QueryApi } from '../services/backend.ts';
 import { localDay } from '../records/days.ts';
 import { routineSchedules, routineSchedulesLoading } from '../records/declarations.ts';
+import { inTime } from '../services/inTime.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
 import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
@@ -22,20 +23,24 @@ const occurrences = (reader: string, query: ListSource<RoutineSchedule>['query']
 const noSchedules = { inRange: [], pinnedUpcoming: [] };
 let latestFetch = 0;
 
-/** The history of a routine, into `routineSchedules`: a period, and whatever is still to come outside it. */
+/**
+ * The history of a routine, into `routineSchedules`: a period, and whatever is still to come outside it. False when it
+ * couldn't be read: the lists are empty then, and that means nothing.
+ */
 export async function fetchRoutineSchedules(
   routineId: string,
   seniorId: string,
   start: Date,
   end: Date
-): Promise<void> {
-  if (!hasBackend) return;
+): Promise<boolean> {
+  if (!hasBackend) return true;
   const fetchNumber = ++latestFetch;
   const isLatest = () => fetchNumber === latestFetch;
   routineSchedules.set(noSchedules);
   routineSchedulesLoading.set(true);
   // The loader would only flicker if it went away sooner.
   const minimum = delay(300);
+  let hasFailed = false;
 
   const ofRoutine = ({ db, collection, query, where }: QueryApi) =>
     query(
@@ -71,10 +76,11 @@ export async function fetchRoutineSchedules(
     clientError(error, 'fetchRoutineSchedules', undefined, {
       params: { routineId, startDate: start.toISOString(), endDate: end.toISOString() }
     });
-    if (isLatest()) routineSchedules.set(noSchedules);
+    hasFailed = true;
   }
   await minimum;
   if (isLatest()) routineSchedulesLoading.set(false);
+  return !hasFailed || !isLatest();
 }
 
 /**
@@ -141,27 +147,30 @@ export function subscribeDaySchedules(
   });
 }
 
-export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[]> {
+/** The same, read once; null when they couldn't be read. */
+export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[] | null> {
   try {
     return await fetchWholeList(ofDay('fetchDaySchedulesOneShot', seniorProfileId, date));
   } catch (error) {
     clientError(error, 'fetchDaySchedulesOneShot', undefined, {
       params: { seniorProfileId, date: date.toISOString() }
     });
-    return [];
+    return null;
   }
 }
 
 /** Deletes a routine's whole history and future; gives the number of occurrences. */
 export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {
-  const records = await fetchWholeList<RoutineSchedule>({
-    query: ({ db, collection, query, where }) =>
-      query(
-        collection(db, 'routineSchedules'),
-        where('seniorProfileId', '==', seniorId),
-        where('routineId', '==', routineId)
-      )
-  });
+  const records = await inTime(() =>
+    fetchWholeList<RoutineSchedule>({
+      query: ({ db, collection, query, where }) =>
+        query(
+          collection(db, 'routineSchedules'),
+          where('seniorProfileId', '==', seniorId),
+          where('routineId', '==', routineId)
+        )
+    })
+  );
   if (!records.length) return 0;
   await softDelete(
     'routineSchedules',

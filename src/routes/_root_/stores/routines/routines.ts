@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { areRoutinesKnown, routines, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
+import { updateRecords } from '../services/writes.ts';
 import { normalizeRoutine } from '../records/normalizers.ts';
 import type { Routine } from '../records/types.ts';
 
@@ -11,6 +12,31 @@ const clientError = errorReporter('_root_/stores/routines');
 function compareRoutines(one: Routine, other: Routine): number {
   if (one.sortOrderValue !== other.sortOrderValue) return one.sortOrderValue - other.sortOrderValue;
   return one.time < other.time ? -1 : Number(one.time > other.time);
+}
+
+/** The list as the server told it last. */
+let confirmed: Place[] = [];
+
+export type Place = Pick<Routine, 'id' | 'sortOrderValue'>;
+
+/** Gives routines new places. The list shows them at once, and the former ones again if that fails. */
+export async function reorderRoutines(places: Place[]): Promise<void> {
+  const show = (shown: Place[]) =>
+    routines.update((list) =>
+      list
+        .map((routine) => {
+          const place = shown.find(({ id }) => id === routine.id);
+          return place ? { ...routine, sortOrderValue: place.sortOrderValue } : routine;
+        })
+        .sort(compareRoutines)
+    );
+  show(places);
+  try {
+    await updateRecords('routines', places);
+  } catch (error) {
+    show(confirmed);
+    throw error;
+  }
 }
 
 let latestStart = 0;
@@ -25,6 +51,7 @@ const patience = 10_000;
 export function syncRoutines(seniorId: string): () => void {
   const start = ++latestStart;
   if (get(routines).some((routine) => routine.seniorProfileId !== seniorId)) routines.set([]);
+  confirmed = get(routines);
   areRoutinesKnown.set(get(routines).length > 0);
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
   const stop = listenToList<Routine>(
@@ -36,6 +63,7 @@ export function syncRoutines(seniorId: string): () => void {
         clientError(error, 'syncRoutines.migrateWriteback', undefined, { params: { routineId } })
     },
     (list) => {
+      confirmed = list;
       routines.set(list.sort(compareRoutines));
       areRoutinesKnown.set(true);
     },

@@ -1,7 +1,8 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { hasBackend, loadFirestore, type FirestoreApi } from './backend.ts';
+import { hasBackend, loadFirestore } from './backend.ts';
+import { transact } from './writes.ts';
 import { profile } from '../records/declarations.ts';
 import type { StoredRecord } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
@@ -98,10 +99,9 @@ export function completeMilestones(stored: Partial<Engagement> | undefined, code
 }
 
 /** In a transaction, because two steps taken at the same moment would otherwise undo each other. */
-async function writeMilestones(firestore: FirestoreApi, profileId: string, codes: MilestoneCode[]) {
-  const { db, doc, runTransaction, serverTimestamp } = firestore;
-  const reference = doc(db, 'profiles', profileId);
-  return runTransaction(db, async (transaction) => {
+function writeMilestones(profileId: string, codes: MilestoneCode[]) {
+  return transact(async (transaction, { db, doc, serverTimestamp }) => {
+    const reference = doc(db, 'profiles', profileId);
     const stored = (await transaction.get(reference)).data();
     const engagement = stored && completeMilestones(stored.userEngagement, codes);
     if (engagement)
@@ -113,8 +113,7 @@ async function writeMilestones(firestore: FirestoreApi, profileId: string, codes
 /** Notes a first step on a profile, by default the signed-in person's. */
 export async function completeMilestone(code: MilestoneCode, profileId = get(profile)?.id): Promise<void> {
   try {
-    const firestore = await loadFirestore();
-    if (firestore && profileId) await writeMilestones(firestore, profileId, [code]);
+    if (hasBackend && profileId) await writeMilestones(profileId, [code]);
   } catch (error) {
     console.warn(source, `completeMilestone(${code}) failed:`, error);
   }
@@ -148,9 +147,8 @@ export async function fireOnbMilestone(): Promise<void> {
   const profileId = get(profile)?.id;
   if (!profileId) return;
   try {
-    const firestore = await loadFirestore();
-    if (!firestore) return;
-    if (await writeMilestones(firestore, profileId, ['ONB'])) {
+    if (!hasBackend) return;
+    if (await writeMilestones(profileId, ['ONB'])) {
       await logAnalyticsEvent('onboarding_complete_30m');
       console.log(source, 'ONB milestone completed: the user stayed 30 or more minutes after onboarding.');
     }
@@ -213,7 +211,7 @@ export async function backfillMilestones(uid: string): Promise<void> {
         console.warn(source, `backfill ${code} check failed:`, error);
       }
     }
-    const engagement = await writeMilestones(firestore, uid, codes);
+    const engagement = await writeMilestones(uid, codes);
     if (engagement) console.log(source, `Backfilled milestones for ${uid}: score=${engagement.score}`);
   } catch (error) {
     console.warn(source, 'backfillMilestones failed:', error);

@@ -1,5 +1,6 @@
 import * as env from '$app/env/public';
 import { isToviraFlavor } from '#lib/multi/utils/build.ts';
+import { inTime, NoAnswerError } from './inTime.ts';
 
 /*
  * The hosted backend's services. Their code is heavy, so it is loaded when the first record is read, never with a
@@ -7,7 +8,7 @@ import { isToviraFlavor } from '#lib/multi/utils/build.ts';
  *
  *   const firestore = await loadFirestore();
  *   if (!firestore) return;
- *   const { db, doc, updateDoc } = firestore;
+ *   const { db, doc, onSnapshot } = firestore;
  */
 
 export const hasBackend = isToviraFlavor && env.PUBLIC_FIREBASE_API_KEY !== '';
@@ -46,10 +47,25 @@ export type QueryApi = Omit<
   'getDoc' | 'getDocs' | 'FieldPath' | 'runTransaction' | 'serverTimestamp'
 >;
 
-/** Calls a function of the backend; null when there is none. */
-export async function callCloudFunction<Result>(name: string, data: object): Promise<Result | null> {
-  const functions = await loadFunctions();
-  if (!functions) return null;
-  const call = functions.httpsCallable<object, Result>(functions.cloudFunctions, name);
-  return (await call(data)).data;
+/**
+ * Comes before a request that may be given up. The services would wait for a new token by themselves, and send the
+ * request whenever it comes.
+ */
+export async function renewIdToken(): Promise<void> {
+  const auth = (await loadAuth())?.auth;
+  await auth?.authStateReady();
+  await auth?.currentUser?.getIdToken().catch((error: { code?: string }) => {
+    throw error.code === 'auth/network-request-failed' ? new NoAnswerError() : error;
+  });
+}
+
+/** Calls a function of the backend and waits ten seconds for it at most; null when there is no backend. */
+export function callCloudFunction<Result>(name: string, data: object): Promise<Result | null> {
+  return inTime(async (signal) => {
+    const [functions] = await Promise.all([loadFunctions(), renewIdToken()]);
+    if (!functions) return null;
+    signal.throwIfAborted();
+    const call = functions.httpsCallable<object, Result>(functions.cloudFunctions, name);
+    return (await call(data)).data;
+  });
 }

@@ -1,6 +1,7 @@
 import type { ConfirmationResult, RecaptchaVerifier as PhoneCheck, User as Identity } from 'firebase/auth';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { hasBackend, loadAuth } from './backend.ts';
+import { inTime } from './inTime.ts';
 import { whenLoaded } from './listen.ts';
 import type { User } from '../records/types.ts';
 
@@ -81,7 +82,7 @@ export async function nameNewAccount(identity: Identity, name: string): Promise<
 
 export async function setDisplayName(identity: Identity, displayName: string): Promise<void> {
   const { updateProfile } = await openAuth();
-  await updateProfile(identity, { displayName });
+  await inTime(() => updateProfile(identity, { displayName }));
 }
 
 /** The check against robots that comes before every text message; `clear` removes it from the page. */
@@ -118,12 +119,14 @@ async function requireIdentity(): Promise<Identity> {
 
 export async function reauthenticateWithPassword(email: string, password: string): Promise<void> {
   const { EmailAuthProvider, reauthenticateWithCredential } = await openAuth();
-  await reauthenticateWithCredential(await requireIdentity(), EmailAuthProvider.credential(email, password));
+  const identity = await requireIdentity();
+  await inTime(() => reauthenticateWithCredential(identity, EmailAuthProvider.credential(email, password)));
 }
 
 /** The new password counts only after the old one was right. */
 export async function changePassword(email: string, oldPassword: string, newPassword: string): Promise<void> {
   await reauthenticateWithPassword(email, oldPassword);
   const { updatePassword } = await openAuth();
-  await updatePassword(await requireIdentity(), newPassword);
+  const identity = await requireIdentity();
+  await inTime(() => updatePassword(identity, newPassword));
 }

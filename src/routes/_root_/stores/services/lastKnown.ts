@@ -1,4 +1,5 @@
 import { get, type Writable } from 'svelte/store';
+import { isNoAnswer } from './inTime.ts';
 
 /*
  * Lists that are read once show the last known records until the answer comes, and go on showing them when there is no
@@ -12,5 +13,5 @@ export function keepOnly<Kind>(list: Writable<Kind[]>, belongs: (record: Kind) =
 
 /** After a failed read. That the database could not be asked says nothing about the records. */
 export function emptyUnlessOffline<Kind>(list: Writable<Kind[]>, error: unknown): void {
-  if (navigator.onLine && (error as { code?: string }).code !== 'unavailable') list.set([]);
+  if (navigator.onLine && !isNoAnswer(error)) list.set([]);
 }

@@ -1,15 +1,19 @@
 import type { QuerySnapshot } from 'firebase/firestore';
 import type { Query, QueryDocumentSnapshot, QuerySnapshot as ReadSnapshot } from 'firebase/firestore/lite';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { loadFirestore, loadReads, type QueryApi } from './backend.ts';
+import { inTime } from './inTime.ts';
 import { onNextReconnect } from './network.ts';
+import { transact } from './writes.ts';
 import type { Normalized, StoredRecord } from '../records/normalizers.ts';
 import { forgetAtSignOut, guardSession } from '../records/session.ts';
 
 /*
  * Every read of the care data goes through here, because of one trap: without a network the database answers at once
  * that the document is missing and the list is empty. Only the server may say so. A listener therefore stays silent
- * until the server has confirmed its first answer, or has at least a document to show, and a single read fails.
+ * until the server has confirmed its first answer, or has at least a document to show, and a single read fails,
+ * on a silent line after ten seconds.
  *
  * Records are completed by their normaliser, and what it filled in is written back in the background.
  */
@@ -36,11 +40,10 @@ const refused = new Set<string>();
 forgetAtSignOut(() => refused.clear());
 
 async function writeBack(collection: string, id: string, normalize: (stored: StoredRecord) => Normalized<unknown>) {
-  const firestore = await loadFirestore();
-  if (!firestore || refused.has(collection)) return;
-  const reference = firestore.doc(firestore.db, collection, id);
+  if (refused.has(collection)) return;
   // Somebody may have written the real value meanwhile, so only what is still missing is filled in.
-  await firestore.runTransaction(firestore.db, async (transaction) => {
+  await transact(async (transaction, { db, doc }) => {
+    const reference = doc(db, collection, id);
     const current = (await transaction.get(reference)).data();
     const stillMissing = current && normalize(current).updates;
     if (stillMissing) transaction.update(reference, stillMissing);
@@ -101,7 +104,26 @@ export function whenLoaded<Service>(
   };
 }
 
-/** Follows one document; null only when the server says that it doesn't exist. */
+const pauseBetweenChecks = 5 * timeUnits.SECOND;
+
+/** Asks the server itself whether a document is missing, until it answers or nobody wants to know any more. */
+async function isReallyMissing({ collection, id }: RecordSource<unknown>, isWanted: () => boolean): Promise<boolean> {
+  while (isWanted()) {
+    try {
+      return (await fetchRecord({ collection, id })) === null;
+    } catch (error) {
+      // Only what exists is refused.
+      if ((error as { code?: string }).code === 'permission-denied') break;
+      await delay(pauseBetweenChecks);
+    }
+  }
+  return false;
+}
+
+/**
+ * Follows one document. Null ends sign-ins and links, so it comes only when the server, asked once more, says itself
+ * that the document doesn't exist: a listener's "missing" is a conclusion of the database's client.
+ */
 export function listenToRecord<Kind>(
   source: RecordSource<Kind>,
   onRecord: (record: Kind | null) => void,
@@ -112,26 +134,30 @@ export function listenToRecord<Kind>(
     (firestore) => {
       const reference = firestore.doc(firestore.db, source.collection, source.id);
       let lastSeen: string | undefined;
-      let isPart = false;
-      return firestore.onSnapshot(
+      let latest = 0;
+      const report = (stored: StoredRecord | null) => {
+        // The server's confirmation of what is already known is no news.
+        const seen = JSON.stringify(stored);
+        if (seen === lastSeen) return;
+        lastSeen = seen;
+        onRecord(stored && readRecord(reference, stored, source));
+      };
+      const stop = firestore.onSnapshot(
         reference,
         { includeMetadataChanges: true },
-        (snapshot) => {
-          const { fromCache, hasPendingWrites } = snapshot.metadata;
-          if (!snapshot.exists() && fromCache) return;
-          // What this device wrote before the server's first answer is only a part of the document, and stays so until the
-          // server has sent the rest.
-          isPart = hasPendingWrites ? isPart || lastSeen === undefined : isPart && fromCache;
-          if (isPart) return;
-          const stored = snapshot.data({ serverTimestamps: 'estimate' });
-          // The server's confirmation of what is already known is no news.
-          const seen = JSON.stringify(stored ?? null);
-          if (seen === lastSeen) return;
-          lastSeen = seen;
-          onRecord(stored ? readRecord(reference, stored, source) : null);
+        async (snapshot) => {
+          const number = ++latest;
+          const isLatest = () => number === latest;
+          if (snapshot.exists()) report(snapshot.data());
+          else if (!snapshot.metadata.fromCache && (await isReallyMissing(source, isLatest)) && isLatest())
+            report(null);
         },
         onError
       );
+      return () => {
+        latest++;
+        stop();
+      };
     },
     onError
   );
@@ -157,7 +183,7 @@ export function listenToList<Kind>(
           if (isConfirmed && !changes.length) return;
           isConfirmed = true;
           for (const { doc, type } of changes) {
-            const stored = doc.data({ serverTimestamps: 'estimate' });
+            const stored = doc.data();
             if (type === 'removed' || stored.isDeleted === true) records.delete(doc.id);
             else records.set(doc.id, readRecord(doc.ref, stored, source));
           }
@@ -174,11 +200,12 @@ export function listenToList<Kind>(
 /** Reads a document once. Fails without a network; null only when it doesn't exist, or in a build without backend. */
 export async function fetchRecord<Kind>(source: RecordSource<Kind>): Promise<Kind | null> {
   const checkSession = guardSession();
-  const reads = await loadReads();
-  if (!reads) return null;
-  const snapshot = await reads.getDoc(reads.doc(reads.db, source.collection, source.id));
+  const snapshot = await inTime(async () => {
+    const reads = await loadReads();
+    return reads?.getDoc(reads.doc(reads.db, source.collection, source.id));
+  });
   checkSession();
-  return snapshot.exists() ? readRecord(snapshot.ref, snapshot.data(), source) : null;
+  return snapshot?.exists() ? readRecord(snapshot.ref, snapshot.data(), source) : null;
 }
 
 /** The longest that a page may be busy before it looks after its user again, in milliseconds. */
@@ -186,12 +213,15 @@ const slice = 10;
 
 /** Reads a list once; fails without a network. The snapshot serves paging and is null in a build without backend. */
 export async function fetchList<Kind>(
-  source: ListSource<Kind>
+  source: ListSource<Kind>,
+  seconds?: number
 ): Promise<{ records: Kind[]; snapshot: ReadSnapshot | null }> {
   const checkSession = guardSession();
-  const reads = await loadReads();
-  if (!reads) return { records: [], snapshot: null };
-  const snapshot = await reads.getDocs(source.query(reads));
+  const snapshot = await inTime(async () => {
+    const reads = await loadReads();
+    return reads?.getDocs(source.query(reads));
+  }, seconds);
+  if (!snapshot) return { records: [], snapshot: null };
   const records: Kind[] = [];
   let sliceStart = performance.now();
   for (const doc of snapshot.docs) {
@@ -207,17 +237,22 @@ export async function fetchList<Kind>(
 }
 
 const pageSize = 300;
+/** So many records take their time on a slow line. */
+const secondsPerPage = 20;
 
 /** Reads a list of any length, page by page: the answer to a long one would freeze a phone while it is unpacked. */
 export async function fetchWholeList<Kind>(source: ListSource<Kind>): Promise<Kind[]> {
   const all: Kind[] = [];
   let last: QueryDocumentSnapshot | undefined;
   do {
-    const { records, snapshot } = await fetchList({
-      ...source,
-      query: (reads) =>
-        reads.query(source.query(reads), reads.limit(pageSize), ...(last ? [reads.startAfter(last)] : []))
-    });
+    const { records, snapshot } = await fetchList(
+      {
+        ...source,
+        query: (reads) =>
+          reads.query(source.query(reads), reads.limit(pageSize), ...(last ? [reads.startAfter(last)] : []))
+      },
+      secondsPerPage
+    );
     all.push(...records);
     last = snapshot?.size === pageSize ? snapshot.docs.at(-1) : undefined;
   } while (last);

@@ -1,20 +1,91 @@
+import type { Transaction } from 'firebase/firestore';
 import { assertOnline } from '#lib/multi/utils/http.ts';
-import { loadFirestore, type FirestoreApi } from './backend.ts';
+import { hasBackend, loadFirestore, renewIdToken, type FirestoreApi } from './backend.ts';
+import { inTime, isNoAnswer, NoAnswerError } from './inTime.ts';
+import { toStored } from './toStored.ts';
 import type { StoredRecord } from '../records/normalizers.ts';
 
 /*
- * The ordinary ways to write a record. Without a network they fail at once: the database would keep the write in
- * memory, answer nothing, and lose it with the page.
+ * Every write of a record goes through here, and all of them behave alike:
+ *
+ * - It ends within ten seconds. On a bad line it fails with a message for the user; without a network, at once.
+ * - What failed is not kept to be sent later. It may have arrived all the same, so a second try must do no harm: new
+ *   records have a `Draft` for that.
+ * - Times may be of any kind of `Time`, and undefined fields are left out.
+ * - Live lists show the change when the server has taken it, which can be a moment after the write has ended.
+ *
+ * All are transactions. The database's plain writes wait in memory for as long as it takes, and while they do, its
+ * listeners show records that are not the server's: half ones, or none.
  */
 
+/** The same transaction, taking values as the app has them. */
+function converting(transaction: Transaction, { Timestamp }: FirestoreApi): Transaction {
+  const converted =
+    (method: 'set' | 'update') =>
+    (reference: unknown, ...values: unknown[]) =>
+      Reflect.apply(transaction[method], transaction, [reference, ...values.map((one) => toStored(one, Timestamp))]);
+  return Object.assign(Object.create(transaction), { set: converted('set'), update: converted('update') });
+}
+
+type Work<Result> = (transaction: Transaction, firestore: FirestoreApi) => Promise<Result>;
+
+function transactAfter<Result>(earlier: Promise<unknown> | undefined, work: Work<Result>): Promise<Result> {
+  return inTime(async (signal) => {
+    assertOnline();
+    const [firestore] = await Promise.all([loadFirestore(), renewIdToken(), earlier]);
+    if (!firestore) throw new Error('The backend is not set up.');
+    try {
+      return await firestore.runTransaction(firestore.db, async (transaction) => {
+        signal.throwIfAborted();
+        const result = await work(converting(transaction, firestore), firestore);
+        signal.throwIfAborted();
+        return result;
+      });
+    } catch (error) {
+      throw isNoAnswer(error) ? new NoAnswerError() : error;
+    }
+  });
+}
+
+/**
+ * For what the functions below can't say: reads, then writes all or nothing. `work` may run several times.
+ *
+ *   await transact(async (transaction, { db, doc }) => { … transaction.update(doc(db, 'devices', id), changes); });
+ */
+export const transact = <Result>(work: Work<Result>): Promise<Result> => transactAfter(undefined, work);
+
+/** The record that a form is about to make. */
+export type Draft = { id: string };
+
+/**
+ * A form makes one when it opens and hands it in with every try to save: however many of them arrive, they make one
+ * record, with the values of the last. After a success it stands for the next record.
+ */
+export const createDraft = (): Draft => ({ id: crypto.randomUUID() });
+
 /** Gives the new record's id, or an empty one in a build without backend. */
-export async function addRecord(collectionName: string, fields: object): Promise<string> {
-  const firestore = await loadFirestore();
-  if (!firestore) return '';
-  assertOnline();
-  const { db, addDoc, collection, serverTimestamp } = firestore;
-  const times = { createdAt: serverTimestamp(), updatedAt: serverTimestamp() };
-  return (await addDoc(collection(db, collectionName), { ...fields, ...times })).id;
+export async function addRecord(collectionName: string, fields: object, draft: Draft): Promise<string> {
+  if (!hasBackend) return '';
+  const { id } = draft;
+  await transact(async (transaction, { db, doc, serverTimestamp }) => {
+    const reference = doc(db, collectionName, id);
+    const createdAt = (await transaction.get(reference)).data()?.createdAt ?? serverTimestamp();
+    transaction.set(reference, { ...fields, createdAt, updatedAt: serverTimestamp() });
+  });
+  Object.assign(draft, createDraft());
+  return id;
+}
+
+/** The last change that is on its way, by collection: of two in quick succession the later one must arrive last. */
+const lastChanges = new Map<string, Promise<unknown>>();
+
+function change(collectionName: string, work: Work<void>): Promise<void> {
+  const writing = transactAfter(lastChanges.get(collectionName), work);
+  lastChanges.set(
+    collectionName,
+    Promise.allSettled([lastChanges.get(collectionName), writing]).then(() => {})
+  );
+  return writing;
 }
 
 /** Changes only the named fields; tells whether there is a backend to write them to. */
@@ -23,11 +94,10 @@ export async function writeFields(
   id: string,
   makeFields: (firestore: FirestoreApi) => StoredRecord
 ): Promise<boolean> {
-  const firestore = await loadFirestore();
-  if (!firestore) return false;
-  assertOnline();
-  const { db, doc, updateDoc } = firestore;
-  await updateDoc(doc(db, collectionName, id), makeFields(firestore));
+  if (!hasBackend) return false;
+  await change(collectionName, async (transaction, firestore) => {
+    transaction.update(firestore.doc(firestore.db, collectionName, id), makeFields(firestore));
+  });
   return true;
 }
 
@@ -38,7 +108,7 @@ export async function updateRecord(collectionName: string, id: string, changes: 
 
 /**
  * The same, but only while the stored record passes the check; answers whether it was written. Nobody's change in between
- * gets lost, and live lists show the change when the server has taken it, not before.
+ * gets lost.
  */
 export async function updateRecordIf(
   collectionName: string,
@@ -46,12 +116,9 @@ export async function updateRecordIf(
   isAsExpected: (stored: StoredRecord | undefined) => boolean,
   changes: object
 ): Promise<boolean> {
-  const firestore = await loadFirestore();
-  if (!firestore) return true;
-  assertOnline();
-  const { db, doc, runTransaction, serverTimestamp } = firestore;
-  const reference = doc(db, collectionName, id);
-  return runTransaction(db, async (transaction) => {
+  if (!hasBackend) return true;
+  return transact(async (transaction, { db, doc, serverTimestamp }) => {
+    const reference = doc(db, collectionName, id);
     if (!isAsExpected((await transaction.get(reference)).data())) return false;
     transaction.update(reference, { ...changes, updatedAt: serverTimestamp() });
     return true;
@@ -63,15 +130,12 @@ export async function updateRecords(
   collectionName: string,
   records: ({ id: string } & Record<string, unknown>)[]
 ): Promise<void> {
-  const firestore = await loadFirestore();
-  if (!firestore) return;
-  assertOnline();
-  const { db, doc, serverTimestamp, writeBatch } = firestore;
-  const batch = writeBatch(db);
-  for (const { id, ...changes } of records) {
-    batch.update(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
-  }
-  await batch.commit();
+  if (!hasBackend) return;
+  await change(collectionName, async (transaction, { db, doc, serverTimestamp }) => {
+    for (const { id, ...changes } of records) {
+      transaction.update(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+    }
+  });
 }
 
 /** The database takes only so many server times in one batch. */

@@ -16,14 +16,15 @@ import {
   vitalReadings,
   weightOverviewReadings
 } from '../records/declarations.ts';
+import { inTime } from '../services/inTime.ts';
 import { emptyUnlessOffline, keepOnly } from '../services/lastKnown.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
 import { normalizeVitalReading } from '../records/normalizers.ts';
 import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { VitalReading, VitalType } from '../records/types.ts';
-import { addRecord, softDelete, updateRecord } from '../services/writes.ts';
 import { vitalTypes } from './vitalKinds.ts';
+import { addRecord, softDelete, updateRecord, type Draft } from '../services/writes.ts';
 
 const clientError = errorReporter('_root_/stores/vitalReadings');
 
@@ -72,33 +73,44 @@ function readings(reader: string, seniorId: string, { type, from, to, order = 'd
 
 let latestFetch = 0;
 
-async function fetchIntoList(reader: string, seniorId: string, period: Period, params: object): Promise<void> {
+async function fetchIntoList(reader: string, seniorId: string, period: Period, params: object): Promise<boolean> {
   const fetchNumber = ++latestFetch;
   keepOnly(vitalReadings, (reading) => reading.seniorProfileId === seniorId && reading.type === period.type);
   try {
     const records = await fetchWholeList(readings(reader, seniorId, period));
     if (fetchNumber === latestFetch) vitalReadings.set(records);
+    return true;
   } catch (error) {
     clientError(error, reader, undefined, { params: { seniorUid: seniorId, type: period.type, ...params } });
-    if (fetchNumber === latestFetch) emptyUnlessOffline(vitalReadings, error);
+    if (fetchNumber !== latestFetch) return true;
+    emptyUnlessOffline(vitalReadings, error);
+    return false;
   }
 }
 
-/** The readings of one kind, into `vitalReadings`. Of two calls the later one counts, whichever answer comes first. */
-export function fetchVitalReadingsByDateRange(seniorId: string, type: VitalType, from: Date, to: Date): Promise<void> {
+/**
+ * The readings of one kind, into `vitalReadings`; false when they couldn't be read. Of two calls the later one counts,
+ * whichever answer comes first.
+ */
+export function fetchVitalReadingsByDateRange(
+  seniorId: string,
+  type: VitalType,
+  from: Date,
+  to: Date
+): Promise<boolean> {
   const params = { startDate: from.toISOString(), endDate: to.toISOString() };
   return fetchIntoList('fetchVitalReadingsByDateRange', seniorId, { type, from, to }, params);
 }
 
-export function fetchVitalReadings(seniorId: string, type: VitalType, days: number): Promise<void> {
+export function fetchVitalReadings(seniorId: string, type: VitalType, days: number): Promise<boolean> {
   return fetchIntoList('fetchVitalReadings', seniorId, { type, from: midnightDaysAgo(days) }, { days });
 }
 
 let latestOverview = 0;
 forgetAtSignOut(() => latestOverview++);
 
-/** The readings of all kinds, into the overview's lists. */
-export async function fetchAllVitalReadings(seniorId: string, days: number): Promise<void> {
+/** The readings of all kinds, into the overview's lists; false when they couldn't be read. */
+export async function fetchAllVitalReadings(seniorId: string, days: number): Promise<boolean> {
   const fetchNumber = ++latestOverview;
   for (const list of overviewLists) keepOnly(list, (reading) => reading.seniorProfileId === seniorId);
   try {
@@ -106,18 +118,21 @@ export async function fetchAllVitalReadings(seniorId: string, days: number): Pro
     const lists = await Promise.all(
       vitalTypes.map((type) => fetchWholeList(readings('fetchAllVitalReadings', seniorId, { type, from })))
     );
-    if (fetchNumber !== latestOverview) return;
+    if (fetchNumber !== latestOverview) return true;
     overviewVitalReadings.set(lists.flat());
     const weekStart = midnightDaysAgo(7).getTime();
     for (const [index, type] of vitalTypes.entries()) {
       // Each list is also written to storage; all at once would hold up the page.
       await delay(0);
-      if (fetchNumber !== latestOverview) return;
+      if (fetchNumber !== latestOverview) return true;
       kindCaches[type].set(lists[index]!.filter(({ measuredAt }) => toMillis(measuredAt) >= weekStart));
     }
+    return true;
   } catch (error) {
     clientError(error, 'fetchAllVitalReadings', undefined, { params: { seniorUid: seniorId, days } });
-    if (fetchNumber === latestOverview) emptyUnlessOffline(overviewVitalReadings, error);
+    if (fetchNumber !== latestOverview) return true;
+    emptyUnlessOffline(overviewVitalReadings, error);
+    return false;
   }
 }
 
@@ -158,12 +173,12 @@ export function subscribeTvVitals(
 
 export type NewVitalReading = Omit<VitalReading, 'id' | 'createdAt' | 'updatedAt'>;
 
-/** Stores a reading; the lists show it at once. */
-export async function addVitalReading(reading: NewVitalReading): Promise<string> {
+/** Stores a reading; the lists show it at once. `draft` is the form's `createDraft()`. */
+export async function addVitalReading(reading: NewVitalReading, draft: Draft): Promise<string> {
   const isSameSession = rememberSession();
   let id: string;
   try {
-    id = await addRecord('vitalReadings', reading);
+    id = await addRecord('vitalReadings', reading, draft);
   } catch (error) {
     clientError(error, 'addVitalReading', undefined, { params: { type: reading.type } });
     throw error;
@@ -174,7 +189,7 @@ export async function addVitalReading(reading: NewVitalReading): Promise<string>
   const now = new Date();
   const added: VitalReading = { ...reading, id, createdAt: now, updatedAt: now };
   for (const list of [vitalReadings, overviewVitalReadings, kindCaches[reading.type]]) {
-    list.update((records) => [added, ...records]);
+    list.update((records) => [added, ...records.filter((record) => record.id !== id)]);
   }
   return id;
 }
@@ -209,15 +224,17 @@ export async function deleteVitalReading(readingId: string): Promise<void> {
 /** Deletes all of a senior's readings of a kind, however old; gives their number. */
 export async function deleteAllVitalReadingsByType(seniorId: string, type: VitalType): Promise<number> {
   try {
-    const records = await fetchWholeList<VitalReading>({
-      query: ({ db, collection, query, where }) =>
-        query(
-          collection(db, 'vitalReadings'),
-          where('seniorProfileId', '==', seniorId),
-          where('isDeleted', '==', false),
-          where('type', '==', type)
-        )
-    });
+    const records = await inTime(() =>
+      fetchWholeList<VitalReading>({
+        query: ({ db, collection, query, where }) =>
+          query(
+            collection(db, 'vitalReadings'),
+            where('seniorProfileId', '==', seniorId),
+            where('isDeleted', '==', false),
+            where('type', '==', type)
+          )
+      })
+    );
     const ids = records.map(({ id }) => id);
     await softDelete('vitalReadings', ids);
     removeFromLists(ids);

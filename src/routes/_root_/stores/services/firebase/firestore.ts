@@ -2,8 +2,8 @@ import { connectFirestoreEmulator, getFirestore, initializeFirestore } from 'fir
 import { isNative } from '#lib/multi/utils/native.ts';
 import { app, localHost, localPort, setUp } from './app.ts';
 
+// None of the plain writes: services/writes.ts tells why.
 export {
-  addDoc,
   arrayRemove,
   arrayUnion,
   collection,
@@ -20,12 +20,9 @@ export {
   query,
   runTransaction,
   serverTimestamp,
-  setDoc,
   startAfter,
   Timestamp,
-  updateDoc,
-  where,
-  writeBatch
+  where
 } from 'firebase/firestore';
 
 /** Streams break in the web view of some phones, so the app polls there. */

@@ -7,7 +7,7 @@ import { activeSeniorProfileId, linkedDevices, profile, routines, user } from '#
 import { normalizeRoutine } from '#stores/records/normalizers.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Routine, Time } from '#stores/records/types.ts';
-import { addRecord, updateRecordIf } from '#stores/services/writes.ts';
+import { addRecord, updateRecordIf, type Draft } from '#stores/services/writes.ts';
 import { routineForms } from './routineForms.ts';
 import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
 
@@ -41,7 +41,7 @@ function toFields(kind: BuiltKind, values: RoutineValues) {
   };
 }
 
-export async function createRoutine(kind: BuiltKind, values: RoutineValues): Promise<void> {
+export async function createRoutine(kind: BuiltKind, values: RoutineValues, draft: Draft): Promise<void> {
   const identity = get(user);
   if (!identity) throw new Error('You need to be logged in to save.');
   const seniorProfileId = get(activeSeniorProfileId) || identity.uid;
@@ -63,7 +63,7 @@ export async function createRoutine(kind: BuiltKind, values: RoutineValues): Pro
     ...toFields(kind, values)
   };
   try {
-    await addRecord('routines', routine);
+    await addRecord('routines', routine, draft);
   } catch (error) {
     clientError(error, 'handleSave', 'SAVE_ROUTINE', { filePath: pageOf(kind, 'add/*') });
     throw error;
@@ -72,7 +72,7 @@ export async function createRoutine(kind: BuiltKind, values: RoutineValues): Pro
   for (const member of new Set([seniorProfileId, get(profile)?.id])) void completeMilestone('ROUT', member);
 }
 
-const isTime = (value: object): value is Time => value instanceof Date || 'seconds' in value;
+const isTime = (value: object): value is Exclude<Time, string> => value instanceof Date || 'seconds' in value;
 
 /** Whether two stored values say the same, whatever way their times came. */
 function isSame(one: unknown, other: unknown): boolean {

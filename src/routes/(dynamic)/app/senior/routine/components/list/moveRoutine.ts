@@ -1,12 +1,9 @@
 import { toast } from 'svelte-sonner';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { requireOnline } from '#stores/services/network.ts';
-import type { Routine } from '#stores/records/types.ts';
-import { updateRecords } from '#stores/services/writes.ts';
+import { reorderRoutines, type Place } from '#stores/routines/routines.ts';
 
 const clientError = errorReporter('(dynamic)/app/senior/routine/components/list/moveRoutine');
-
-type Place = Pick<Routine, 'id' | 'sortOrderValue'>;
 
 /** Two neighbours exchange their places. Where several routines share one, all of them get places of their own. */
 function exchangePlaces(routines: Place[], one: number, other: number): Place[] {
@@ -24,7 +21,7 @@ function exchangePlaces(routines: Place[], one: number, other: number): Place[] 
 export async function handleMoveRoutine(routines: Place[], from: number, to: number): Promise<void> {
   if (!requireOnline('reorder routine') || !routines[to]) return;
   try {
-    await updateRecords('routines', exchangePlaces(routines, from, to));
+    await reorderRoutines(exchangePlaces(routines, from, to));
   } catch (error) {
     clientError(error, 'handleMoveRoutine', 'MOVE_ROUTINE', { params: { from, to } });
     toast.error("Couldn't reorder routine. Please try again.");
