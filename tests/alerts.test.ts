@@ -80,6 +80,11 @@ test('a medicine rings in every browser, and one answer ends it in all of them',
       .poll(() => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.src))
       .toContain('/sounds/');
   }
+  // Back puts no alarm away, not even on the first page of a visit.
+  await kitchen.evaluate(() => {
+    history.back();
+    return new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+  });
   await press(kitchen, 'I TOOK THEM');
   await expect(kitchen.getByText('Marked as taken!')).toBeVisible();
   await expect(alarmOn(bedroom)).toBeHidden();

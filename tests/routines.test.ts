@@ -159,7 +159,11 @@ test('a save that hangs holds up nobody, and two presses save once', async ({ ne
   await expect(done).toBeDisabled();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect.poll(() => path(page)).toBe('/app/senior/routine/');
-  await page.evaluate(() => history.back());
+  await page.getByRole('button', { name: /^Add/ }).first().click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /Daily habit/ })
+    .click();
   await expect(save(page)).toBeEnabled();
   await expect(done).toBeEnabled();
   await backend.faults([]);

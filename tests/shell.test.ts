@@ -148,7 +148,7 @@ test('a member without a role gets nowhere but to the choice of one', async ({ n
   await open(page, '/');
   await expect.poll(() => path(page)).toBe('/members/role-selection/');
   await expect(page.getByText('Please select a role to continue.')).toHaveCount(1);
-  await page.goBack();
+  await page.getByRole('link', { name: 'Tovira' }).click();
   await page.clock.runFor(1000);
   expect(path(page)).toBe('/members/role-selection/');
 });

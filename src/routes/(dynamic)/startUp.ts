@@ -1,5 +1,4 @@
 import { get } from 'svelte/store';
-import { goto } from '$app/navigation';
 import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activation.ts';
 import { hasCustomizedInterface, isTvDevice, resetInterface } from '#lib/app-template/stores/model.ts';
 import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
@@ -8,6 +7,7 @@ import { longestLoader, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
 import { initAnalytics } from '#stores/services/analytics.ts';
 import { isLoggedIn } from '#stores/records/declarations.ts';
@@ -59,7 +59,7 @@ export function startUp(onReady: () => void): () => void {
       stops.push(() => document.removeEventListener('visibilitychange', handleVisibility));
     }
     const firstPage = findFirstPage();
-    if (firstPage) await goto(firstPage, { replace: true });
+    if (firstPage) forwardTo(firstPage);
   }
 
   async function run(): Promise<void> {

@@ -1,6 +1,7 @@
-import { writable } from 'svelte/store';
+import { get, writable } from 'svelte/store';
 import { errorReporter } from '../utils/clientError.ts';
 import { dialogs, enqueue, enqueueInfo, enqueueOnce, type QueuedDialog } from './dialogQueue.ts';
+import { eventBus } from './eventBus.ts';
 
 export { dialogs, type QueuedDialog };
 
@@ -117,6 +118,15 @@ export function addActiveDialogId(id: string): void {
 
 export function removeActiveDialogId(id: string): void {
   attempt('removeActiveDialogId', { id }, () => activeDialogIds.update((ids) => ids.filter((one) => one !== id)));
+}
+
+/** What Back does first. False when no dialog is open; a locked one stays, and enters its id again. */
+export function closeNewestDialog(): boolean {
+  const [newest] = get(activeDialogIds);
+  if (!newest) return false;
+  eventBus.emit(`closeActiveDialog-[${newest}]`);
+  removeActiveDialogId(newest);
+  return true;
 }
 
 export function addLoadingDialog(id: string): void {

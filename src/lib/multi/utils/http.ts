@@ -31,6 +31,9 @@ class RequestError extends Error {
   }
 }
 
+/** The server failed without saying why: the message is a status code, which tells people nothing. */
+export const isBareStatus = (error: unknown) => error instanceof RequestError && error.facts.errorCode === 'STATUS';
+
 function noAnswer(cause: unknown): RequestError {
   const name = cause instanceof DOMException ? cause.name : '';
   if (name === 'TimeoutError') return new RequestError('The server took too long to answer.', 'TIMEOUT');

@@ -63,6 +63,12 @@ export function withQuery(path: string, query: Record<string, string | null | un
   return filled.length ? `${path}?${new URLSearchParams(filled)}` : path;
 }
 
+/** Whether a page makes sense for who is signed in, or for who is not. */
+export function isPageFor(who: 'member' | 'visitor', path: string): boolean {
+  if (who === 'visitor') return !path.startsWith('/app/') && path !== paths.roleSelection;
+  return path !== paths.start && !path.startsWith(paths.members);
+}
+
 /** The routes of all pages for members, as the framework names them. */
 export const memberRoutes = __PAGE_FILES__
   .map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, ''))

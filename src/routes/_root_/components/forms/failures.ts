@@ -1,4 +1,5 @@
 import { ClientError } from '#lib/multi/utils/clientError.ts';
+import { isBareStatus } from '#lib/multi/utils/http.ts';
 import { escapeMarkup } from '#ui/texts/formattedText.ts';
 import { openDialog } from '../dialogs/globalDialog.svelte.ts';
 
@@ -15,16 +16,17 @@ export interface Explanation {
 /** By the codes of the identity service; `other` stands for the rest. */
 export type Failures = Record<string, Explanation> & { other: Explanation };
 
+const findOriginal = (error: unknown) => (error instanceof ClientError ? error.originalError : error);
+
 /** The identity service's word for what went wrong; `error` is what an operation threw, reported already or not. */
 export function findErrorCode(error: unknown): string {
   if (!navigator.onLine) return 'auth/network-request-failed';
-  const original = error instanceof ClientError ? error.originalError : error;
-  return (original as { code?: string }).code ?? '';
+  return (findOriginal(error) as { code?: string }).code ?? '';
 }
 
 export function explainFailure(error: unknown, failures: Failures): Explanation {
   const code = findErrorCode(error);
-  const { message } = error as Error;
+  const message = isBareStatus(findOriginal(error)) ? '' : (error as Error).message;
   const found = (Object.hasOwn(failures, code) && failures[code]) || failures.other;
   return { ...found, description: found.description || escapeMarkup(message || found.fallback) };
 }

@@ -1,8 +1,8 @@
 import { tick } from 'svelte';
-import { goto } from '$app/navigation';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { Problems } from '#lib/multi/utils/findProblems.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { forwardTo } from '#navigation/navigationGate.ts';
 import { explainFailure, showFailure, type Failures } from './failures.ts';
 
 const commands = { handleGetPin: 'GET_PIN', handleSubmit: 'HANDLE_SUBMIT' };
@@ -52,6 +52,11 @@ export class FormState {
     }
   }
 
+  /** For the form's `oninput`: a message goes as soon as its field is corrected. */
+  readonly handleInput = ({ target }: Event): void => {
+    if (target instanceof HTMLInputElement && target.name) delete this.problems[target.name];
+  };
+
   async #focusProblem(otherwise?: Element | null): Promise<void> {
     await tick();
     const target = this.element?.querySelector('[aria-invalid]') ?? otherwise;
@@ -59,8 +64,11 @@ export class FormState {
   }
 }
 
-/** The next page opens a moment later. Until then the form stays busy: a second press must not register twice. */
+/**
+ * The form is finished, and Back won't return to it. The next page opens a moment later; until then the form stays busy:
+ * a second press must not register twice.
+ */
 export async function leaveFor(path: string): Promise<void> {
-  await goto(path);
+  forwardTo(path);
   await delay(1000);
 }

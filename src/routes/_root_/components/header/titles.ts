@@ -1,3 +1,4 @@
+import { paths } from '#navigation/paths.ts';
 import type { RouteFlags } from '#navigation/routes.ts';
 import type { ProfileLink } from '#stores/records/types.ts';
 
@@ -42,6 +43,27 @@ const pageTitles: [title: string, ...pages: Flag[]][] = [
 
 export const findPageTitle = (flags: RouteFlags): string | undefined =>
   pageTitles.find(([, ...pages]) => pages.some((page) => flags[page]))?.[0];
+
+/** Pages whose header has no title, or the title of their group. */
+const pageNames: Record<string, string> = {
+  [paths.changePassword]: 'Change Password',
+  [paths.routines]: 'Routine',
+  [paths.vitals]: 'Vitals',
+  [paths.care]: 'Care',
+  [paths.editCaregiver]: 'Edit Caregiver',
+  [paths.seniorEditMyProfileLink]: 'My Profile',
+  [paths.activity]: 'Activity',
+  [paths.notes]: 'Notes',
+  [paths.reports]: 'Reports',
+  [paths.editLink]: 'Edit Senior',
+  [paths.caregiverEditMyProfileLink]: 'My Profile'
+};
+
+/** What the browser's tab, its history and a screen reader call a page. Never a person's name: the history keeps it. */
+export function findPageName(path: string, flags: RouteFlags, isCaregiver: boolean): string | undefined {
+  if (path === paths.dashboard) return isCaregiver ? 'Dashboard' : 'Today';
+  return pageNames[path] ?? findPageTitle(flags);
+}
 
 /** Pages about one link. `name` is the field in which the reader keeps a name for the other side. */
 const linkTitles = {

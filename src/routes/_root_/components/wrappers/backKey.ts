@@ -1,9 +1,8 @@
 import { get } from 'svelte/store';
-import { goto } from '$app/navigation';
 import { Essentials } from '#lib/app-template/plugins/essentials.ts';
-import { activeDialogIds, removeActiveDialogId } from '#lib/multi/stores/dialog.ts';
-import { eventBus } from '#lib/multi/stores/eventBus.ts';
+import { closeNewestDialog } from '#lib/multi/stores/dialog.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
 import { backDestination, routes } from '#navigation/routes.ts';
 
@@ -21,18 +20,13 @@ const exitPages: string[] = [paths.dashboard, paths.members, paths.start];
 /** Closes the newest dialog or popup, else leads out of the page, else puts the app into the background. */
 export async function handleBackKey(): Promise<void> {
   await delay(100); // What the key has just closed by itself takes its name off the list first.
-  const [newest] = get(activeDialogIds);
-  if (newest) {
-    eventBus.emit(`closeActiveDialog-[${newest}]`);
-    removeActiveDialogId(newest);
-    return;
-  }
+  if (closeNewestDialog()) return;
   const { pathname } = location;
-  if (get(routes).isMobileShowBackButton) return goto(get(backDestination));
-  if (hubPages.includes(pathname)) return goto(paths.dashboard);
+  if (get(routes).isMobileShowBackButton) return forwardTo(get(backDestination));
+  if (hubPages.includes(pathname)) return forwardTo(paths.dashboard);
   if (exitPages.includes(pathname)) return Essentials.sendToBackground();
   history.back();
   await delay(500);
   // There was nothing to go back to.
-  if (location.pathname === pathname) await goto(paths.dashboard);
+  if (location.pathname === pathname) forwardTo(paths.dashboard);
 }

@@ -1,5 +1,4 @@
 import { get } from 'svelte/store';
-import { goto } from '$app/navigation';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import {
@@ -8,6 +7,7 @@ import {
   resumeOnboardingTimer,
   setAnalyticsUserId
 } from '#stores/services/analytics.ts';
+import { forwardTo } from '#navigation/navigationGate.ts';
 import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
 import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
@@ -78,7 +78,7 @@ export function followIdentity(): () => void {
     resumeOnboardingTimer();
   }
 
-  async function sayGoodbye(): Promise<void> {
+  function sayGoodbye(): void {
     // A visitor who is just registering keeps what was typed.
     if (get(user)) pendingProfileDetails.set(null);
     user.set(null);
@@ -86,7 +86,7 @@ export function followIdentity(): () => void {
     void setAnalyticsUserId(null);
     void resetAllUserState();
     window.dispatchEvent(new Event('tovira:logout'));
-    if (location.pathname.startsWith('/app/')) await goto(signedOutPage);
+    if (location.pathname.startsWith('/app/')) forwardTo(signedOutPage);
   }
 
   const stopListening = listenToIdentity(async (identity) => {

@@ -1,5 +1,4 @@
 import { get } from 'svelte/store';
-import { goto } from '$app/navigation';
 import * as env from '$app/env/public';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { SocialLogin } from '#lib/app-template/plugins/socialLogin.ts';
@@ -8,6 +7,7 @@ import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts'
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
 import { clearFcmLocalState } from '../alerts/alertQueue.ts';
 import { hasBackend, loadAuth } from '../services/backend.ts';
@@ -80,7 +80,7 @@ export async function continueWithGoogle(): Promise<void> {
   try {
     if (!(await signInWithGoogle())) return;
     resendActivationStatistics();
-    await goto(paths.roleSelection);
+    forwardTo(paths.roleSelection);
   } catch (error) {
     const { code } = error as { code?: string };
     if (code && closedByUser.includes(code)) return;
@@ -130,7 +130,7 @@ export async function logout(): Promise<void> {
     forgetPrompts();
     await endSession();
     resendActivationStatistics();
-    await goto(signedOutPage);
+    forwardTo(signedOutPage);
   } catch (error) {
     throw clientError(error, 'logout', 'LOGOUT');
   } finally {
@@ -181,7 +181,7 @@ export async function deactivateAccount(proof: Proof = {}): Promise<void> {
   // The account is closed. Whatever fails from here on must not say otherwise, nor keep the person signed in.
   stores.isLoggingOut.set(true);
   stores.pendingProfileDetails.set(null);
-  for (const step of [resetAllUserState, endSession, () => goto(signedOutPage)]) {
+  for (const step of [resetAllUserState, endSession, () => forwardTo(signedOutPage)]) {
     try {
       await step();
     } catch (error) {
