@@ -113,6 +113,17 @@ export const accessPresets: AccessPreset[] = [
   }
 ];
 
+/** Whether the level of a link lets its caregiver work in the senior's profile, as long as nobody pauses the link. */
+export function canManageProfile({ accessLevelCode, customPermissions }: Partial<ProfileLink>): boolean {
+  if (accessLevelCode === 'custom') return customPermissions?.fullProfileManagement === true;
+  return accessLevelCode === 'full-account-manager' || accessLevelCode === 'care-manager';
+}
+
+export const isLinkDisabled = (link: ProfileLink): boolean => !!(link.isDisabledBySenior || link.isDisabledByCaregiver);
+
+/** What a caregiver calls the senior of a link. */
+export const seniorNameOf = (link: ProfileLink): string => link.seniorTitle || link.resolvedNickname;
+
 export function areCustomPermissionsEqual(one?: CustomPermissions | null, other?: CustomPermissions | null): boolean {
   if (!one || !other) return !one && !other;
   return (Object.keys({ ...one, ...other }) as (keyof CustomPermissions)[]).every((flag) => one[flag] === other[flag]);

@@ -1,4 +1,4 @@
-import { get } from 'svelte/store';
+import { derived, get, writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { caregiverPictureUrl, seniorPictureUrl } from './careCircle.ts';
@@ -32,6 +32,16 @@ type ListName = keyof typeof lists;
 
 /** Numbers the answers of each listener: one whose names took long to read never replaces a newer one. */
 const latest: Record<ListName, number> = { asSenior: 0, asCaregiver: 0, ofManagedSenior: 0 };
+
+/** The lists that the server has told since their listeners started. */
+const heard = writable<Record<ListName, boolean>>({ asSenior: false, asCaregiver: false, ofManagedSenior: false });
+const noteHeard = (name: ListName, isHeard: boolean) => heard.update((names) => ({ ...names, [name]: isHeard }));
+
+/** Off while `profileLinks` is what the last visit left: that a link is missing from it means nothing yet. */
+export const areLinksKnown = derived(
+  [heard, activeSeniorProfileId],
+  ([names, managedId]) => names.asSenior && names.asCaregiver && (!managedId || names.ofManagedSenior)
+);
 
 /** Whose caregiver's name is not looked up, because it is the user. */
 let managingUserId: string | null = null;
@@ -82,6 +92,7 @@ async function showLinks(name: ListName, links: StoredLink[]): Promise<boolean> 
   if (answer !== latest[name]) return false;
   lists[name] = links;
   publishLinks();
+  noteHeard(name, true);
   return true;
 }
 
@@ -105,7 +116,7 @@ function emptyUnlessRestarted(...names: ListName[]): void {
   const stopped = names.map((name) => ++latest[name]);
   queueMicrotask(() => {
     if (names.some((name, index) => latest[name] !== stopped[index])) return;
-    for (const name of names) lists[name] = [];
+    for (const name of names) startList(name, []);
     publishLinks();
   });
 }
@@ -113,6 +124,7 @@ function emptyUnlessRestarted(...names: ListName[]): void {
 function startList(name: ListName, links: ProfileLink[]): void {
   latest[name]++;
   lists[name] = links;
+  noteHeard(name, false);
 }
 
 /** The signed-in user's links, on either side, into `profileLinks`. */
