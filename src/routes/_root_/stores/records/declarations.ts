@@ -63,6 +63,10 @@ export const pendingProfileDetails = writable<PendingProfileDetails | null>(null
 
 /** Links of the signed-in user, and of the managed senior, newest first. */
 export const profileLinks = personalPersistedStore<ProfileLink[]>('stores.profileLinks', []);
+/** The links to the seniors whom the user follows. One that the senior has paused is among them. */
+export const activeLinks = derived([profileLinks, user], ([links, identity]) =>
+  links.filter((link) => link.caregiverProfileId === identity?.uid && !link.isDisabledByCaregiver)
+);
 export const activeSeniorProfileLinkId = personalPersistedStore<string | null>(
   'stores.profileLinks.activeSeniorProfileLinkId',
   null
