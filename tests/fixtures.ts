@@ -23,6 +23,7 @@ declare global {
       permit(permissions: Record<string, string>): void;
       queueAnswer(response: object): void;
       answerAlarm(alarmId: string, alertAction: string): void;
+      holdDownloads(isHeld: boolean): void;
       pressBack(): void;
       showKeyboard(isVisible: boolean): void;
       setActive(isActive: boolean): void;

@@ -96,11 +96,14 @@
   /** @param {string} name */
   const isGranted = (name) => settings.permissions[name] === 'granted';
 
+  let isDownloadHeld = false;
+
   /** @param {{ url: string, fileName?: string, returnBase64?: boolean }} options */
   async function download({ url, fileName, returnBase64 }) {
     for (const progress of [0, 50, 100]) {
       raise('downloadProgress', { progress });
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      do await new Promise((resolve) => setTimeout(resolve, 50));
+      while (isDownloadHeld && progress === 50);
     }
     const path = `/storage/emulated/0/Download/${fileName ?? 'file'}`;
     if (!returnBase64) return { path };
@@ -269,6 +272,8 @@
     },
     /** An answer on the alarm screen while the app is open. @param {string} alarmId @param {string} alertAction */
     answerAlarm: (alarmId, alertAction) => raise('appLaunchTrigger', { alarmId, reason: 'alarm_action', alertAction }),
+    /** Downloads stop halfway, until they are let go again. @param {boolean} isHeld */
+    holdDownloads: (isHeld) => void (isDownloadHeld = isHeld),
     pressBack: () => raise('backButton', { canGoBack: history.length > 1 }),
     /** @param {boolean} isVisible */
     showKeyboard: (isVisible) => raise('keyboardVisibilityChange', { isVisible, keyboardHeight: isVisible ? 300 : 0 }),
@@ -284,12 +289,45 @@
     }
   };
 
+  /** @type {Record<string, [number, number]>} */
+  const arrows = { ArrowUp: [0, -1], ArrowDown: [0, 1], ArrowLeft: [-1, 0], ArrowRight: [1, 0] };
+
+  /** The nearest control in a direction; one straight ahead counts as nearer. @param {[number, number]} direction */
+  function findNeighbour([x, y]) {
+    const origin = document.activeElement ?? document.body;
+    const from = origin.getBoundingClientRect();
+    const within = origin.closest('[role="dialog"], [role="alertdialog"], [data-popover-content]') ?? document;
+    /** @type {NodeListOf<HTMLElement>} */
+    const controls = within.querySelectorAll('a[href], button, input, select, textarea, [tabindex]');
+    const candidates = [...controls].flatMap((element) => {
+      const to = element.getBoundingClientRect();
+      if (element === origin || element.tabIndex < 0 || element.matches(':disabled') || !to.width) return [];
+      const gaps = { x: [from.left - to.right, to.left - from.right], y: [from.top - to.bottom, to.top - from.bottom] };
+      const ahead = origin === document.body ? 0 : gaps[x ? 'x' : 'y'][x + y > 0 ? 1 : 0];
+      const aside = Math.max(0, ...gaps[x ? 'y' : 'x']);
+      return ahead < -1 ? [] : [{ element, distance: ahead + 3 * aside }];
+    });
+    return candidates.sort((a, b) => a.distance - b.distance)[0]?.element;
+  }
+
+  /** Backspace is the back key, and a TV's arrows move the focus as its web view would. @param {KeyboardEvent} event */
+  function handleKey(event) {
+    const focused = document.activeElement;
+    const isTyping = focused?.matches('input:not([readonly], [type="checkbox"], [type="radio"]), textarea, select');
+    if (event.key === 'Backspace' && !isTyping && !event.repeat) device.pressBack();
+    const direction = arrows[event.key];
+    if (!direction || settings.kind !== 'tv' || (isTyping && direction[0])) return;
+    // Afterwards, when it is known that neither the app nor the browser did anything with the key.
+    setTimeout(() => event.defaultPrevented || document.activeElement !== focused || findNeighbour(direction)?.focus());
+  }
+
   /** @param {Kind} kind */
   function become(kind) {
     settings.kind = kind;
     save();
-    const agent = `Mozilla/5.0 (Linux; Android 14; ${presets[kind].model}) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 ${kind === 'phone' ? 'Mobile ' : ''}Safari/537.36`;
+    const agent = `Mozilla/5.0 (Linux; Android 14; ${presets[kind].model}) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/126.0.0.0 ${kind === 'phone' ? 'Mobile ' : ''}Safari/537.36${kind === 'tv' ? ' ToviraTV' : ''}`;
     Object.defineProperty(navigator, 'userAgent', { configurable: true, get: () => agent });
+    addEventListener('keydown', handleKey, true);
     Object.assign(window, {
       device,
       CapacitorCustomPlatform: { name: 'android' },
@@ -322,7 +360,7 @@
     const panel = /** @type {HTMLElement} */ (root.querySelector('details'));
     /** @type {[string, () => void][]} */
     const buttons = [
-      ['Back key', device.pressBack],
+      ['Back key (Backspace)', device.pressBack],
       ['To the background', () => device.setActive(false)],
       ['To the foreground', () => device.setActive(true)],
       ['Show the keyboard', () => device.showKeyboard(true)],
@@ -332,6 +370,10 @@
         () => device.permit(Object.fromEntries(Object.keys(settings.permissions).map((name) => [name, 'granted'])))
       ],
       ['Ask for all permissions anew', () => device.permit(initial.permissions)],
+      ['Install an older version', () => install({ version: '26.01.01', build: '2601011' })],
+      ['Install the newest version', () => install({})],
+      ['Hold downloads halfway', () => device.holdDownloads(true)],
+      ['Let downloads go on', () => device.holdDownloads(false)],
       [
         'Log the calls',
         () =>
@@ -348,6 +390,12 @@
       panel.append(button);
     }
     document.documentElement.append(host);
+  }
+
+  /** @param {object} differences */
+  function install(differences) {
+    device.answer('App.getInfo', Object.assign({}, plugins.App.getInfo({}), differences));
+    location.reload();
   }
 
   function leave() {

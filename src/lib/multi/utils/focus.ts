@@ -21,6 +21,14 @@ const trapFocusableSelector = [
 /** What a remote control can reach. */
 export const focusableSelector = `${trapFocusableSelector}, label`;
 
+export const directions = ['up', 'down', 'left', 'right'] as const;
+export type Direction = (typeof directions)[number];
+
+/** The arrow that was pressed. Some remote controls send only a key, others only a code. */
+export function directionOf({ key, code }: KeyboardEvent): Direction | undefined {
+  return directions.find((direction) => [key, code].some((name) => name?.toLowerCase() === `arrow${direction}`));
+}
+
 type Step = (items: HTMLElement[], current: number) => HTMLElement | undefined;
 
 const next: Step = (items, current) => items[(current + 1) % items.length];
@@ -78,16 +86,37 @@ interface RequestOptions {
 /** The latest request; until then, requests for others are dropped. */
 let focusLock = { id: '', lockUntil: 0 };
 
+let claim: { id: string; waiting: (() => void)[] } | undefined;
+
+/**
+ * Puts one focus id before all others until the returned function is called. Requests for others wait meanwhile, and go
+ * on only if it never got the focus.
+ */
+export function claimFocus(id: string): (hasFocus: boolean) => void {
+  const own: typeof claim = (claim = { id, waiting: [] });
+  return (hasFocus) => {
+    if (claim === own) claim = undefined;
+    if (!hasFocus) for (const goOn of own.waiting) goOn();
+  };
+}
+
 function requestFocus(
   id: string,
   find: () => HTMLElement | undefined,
   isTarget: (element: EventTarget | null, target: HTMLElement) => boolean,
   { maxRetries = 6, lockDuration = 250, waitTimeout = 1000 }: RequestOptions
 ): void {
-  if (Date.now() < focusLock.lockUntil && focusLock.id !== id) return;
+  if (Date.now() < focusLock.lockUntil && focusLock.id !== id && claim?.id !== id) return;
   const start = Date.now();
 
+  function isHeldBack(): boolean {
+    if (!claim || claim.id === id) return false;
+    claim.waiting.push(lookUp);
+    return true;
+  }
+
   function lookUp(): void {
+    if (isHeldBack()) return;
     const target = find();
     if (target) take(target);
     else if (Date.now() - start < waitTimeout) setTimeout(lookUp, 50);
@@ -125,7 +154,7 @@ function requestFocus(
     attempt();
   }
 
-  setTimeout(lookUp, 100);
+  if (!isHeldBack()) setTimeout(lookUp, 100);
 }
 
 /** Focuses the element with this `data-focus-id` as soon as it is there and takes the focus. */

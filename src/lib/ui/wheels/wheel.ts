@@ -62,8 +62,10 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
       if (Math.abs(list.scrollTop - destination) < 1) arrive();
       return;
     }
-    const { rows, offsets, allowScroll } = read();
-    if (allowScroll) choose(nearestOption(rows, rowInBand(offsets, list.scrollTop)));
+    const { rows, offsets, chosen, allowScroll } = read();
+    const inBand = rowInBand(offsets, list.scrollTop);
+    // Keys may have chosen a row that the wheel itself would pass over.
+    if (allowScroll && inBand !== chosen) choose(nearestOption(rows, inBand));
   }
 
   /** One row for each notch of a mouse wheel; a touchpad sends many small turns, which add up to rows. */

@@ -7,6 +7,7 @@ export const prerender = false;
 export async function load({ params }) {
   const names = Object.keys(pages).map((path) => path.slice(2, -'.svelte'.length));
   if (!names.length) error(404, 'Not found');
-  const open = pages[`./${params.page.replace(/\/$/, '')}.svelte`];
+  // What follows the name is the page's own: it stays mounted while that changes.
+  const open = pages[`./${params.page.split('/')[0]}.svelte`];
   return { names, DevPage: open && (await open()).default };
 }
