@@ -38,6 +38,7 @@ export interface DialogProps {
   closeLabel?: string;
   /** The cross for a remote control. */
   closeFocus?: FocusIds;
+  isCloseDisabled?: boolean;
   /** The `data-focus-id` of the element that has the focus first; else the first that can, or an `alertdialog`'s heading. */
   focusId?: string;
   /** Escape and a press beside it don't close it. */

@@ -1,3 +1,5 @@
+import { isSideloadBuild } from '#lib/multi/utils/build.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
 import { hasPage, paths } from '#navigation/paths.ts';
 
 /** A row of the menu: it leads to a page, or opens something over the menu. */
@@ -6,12 +8,13 @@ export interface MenuRow {
   description: string;
   iconClass: string;
   href?: string;
-  opens?: 'quietHours' | 'language' | 'units';
+  opens?: 'quietHours' | 'language' | 'units' | 'update';
 }
 
 interface MenuGroup {
   heading: string;
   isForSeniors?: boolean;
+  isHidden?: boolean;
   rows: MenuRow[];
 }
 
@@ -86,6 +89,18 @@ const groups: MenuGroup[] = [
     ]
   },
   {
+    heading: 'Updates',
+    isHidden: !isNative || !isSideloadBuild,
+    rows: [
+      {
+        title: 'Check for Updates',
+        description: 'Check if a newer version is available.',
+        iconClass: 'icon-arrows-counter-clockwise-bold',
+        opens: 'update'
+      }
+    ]
+  },
+  {
     heading: 'About Us',
     rows: [
       {
@@ -100,6 +115,6 @@ const groups: MenuGroup[] = [
 
 const builtGroups = groups
   .map((group) => ({ ...group, rows: group.rows.filter(({ href }) => !href || hasPage(href)) }))
-  .filter(({ rows }) => rows.length);
+  .filter(({ rows, isHidden }) => rows.length && !isHidden);
 
 export const menuGroups = (isCaregiver: boolean) => builtGroups.filter((group) => !isCaregiver || !group.isForSeniors);
