@@ -53,6 +53,8 @@
     identifier: crypto.randomUUID(),
     /** What the user answers when the app asks, or finds in the settings that the app opens. */
     userAllows: true,
+    /** What the app has handed over to ring. @type {{ routineId: string, title: string, subtitle: string }[]} */
+    routines: [],
     /** @type {Record<string, string>} */
     permissions: {
       accessCamera: 'prompt',
@@ -187,6 +189,8 @@
       openFullScreenIntentSettings: settingsPage('fullScreenIntent'),
       cancelAlarmsByPrefix: () => ({ cancelled: 0 }),
       getFcmToken: () => ({ token: `device-${settings.identifier}` }),
+      syncAllRoutines: ({ routines }) => ((settings.routines = routines), save()),
+      clearNativeSession: () => (Object.assign(settings, { routines: [], queue: [] }), save()),
       getFirestoreQueue: () => ({ queue: settings.queue }),
       clearFirestoreQueue: () => ((settings.queue = []), save())
     }
@@ -210,8 +214,8 @@
     AppManager: 'openSettings openApp uninstallApp clearFileCache clearAllFileCache createLeanbackShortcut',
     ToviraAlerts:
       'scheduleAlarm cancelAlarm dismissAlarmNotification dismissNoteOverlay dismissOverlayForSnooze cancelAllAlarms ' +
-      'persistScheduleMetadata syncRoutine removeRoutine syncAllRoutines syncSnoozeDuration setAuthToken setTvMode ' +
-      'setNativeIdentity clearNativeSession'
+      'persistScheduleMetadata syncRoutine removeRoutine syncSnoozeDuration setAuthToken setTvMode ' +
+      'setNativeIdentity'
   };
   for (const [plugin, methods] of Object.entries(silent)) {
     plugins[plugin] ??= {};
@@ -347,6 +351,14 @@
     });
   }
 
+  /** Stands in for the alarm screen of a closed app: the answers are kept until the app comes to the front. */
+  function answerAlarms() {
+    if (!settings.routines.length) alert('The app has handed over no routines.');
+    for (const { routineId, title, subtitle } of settings.routines) {
+      if (confirm(`${title}\n${subtitle}\n\nTaken?`)) device.queueAnswer({ routineId, userAction: 'taken' });
+    }
+  }
+
   /** Buttons for a person, above the page and out of its reach. */
   function showPanel() {
     const host = document.createElement('div');
@@ -369,6 +381,7 @@
         'Grant all permissions',
         () => device.permit(Object.fromEntries(Object.keys(settings.permissions).map((name) => [name, 'granted'])))
       ],
+      ['Answer the alarms', answerAlarms],
       ['Ask for all permissions anew', () => device.permit(initial.permissions)],
       ['Install an older version', () => install({ version: '26.01.01', build: '2601011' })],
       ['Install the newest version', () => install({})],

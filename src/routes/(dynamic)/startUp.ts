@@ -8,9 +8,15 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
+import {
+  clearNativeAlarmSession,
+  initNativeAlarms,
+  retryAlarmPermissions
+} from '#components/alerts/native/nativeAlarms.ts';
 import { paths } from '#navigation/paths.ts';
 import { initAnalytics } from '#stores/services/analytics.ts';
 import { isLoggedIn } from '#stores/records/declarations.ts';
+import { relayAuthTokenToNative } from '#stores/alerts/nativeToken.ts';
 import { registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { getLinkedProfileIds } from '#stores/links/profileLinks.ts';
 import { handIn } from '#stores/services/handedIn.ts';
@@ -20,13 +26,14 @@ import { registerDeviceViaCloudFunction } from '#stores/devices/ownDevice.ts';
 
 const clientError = errorReporter('(dynamic)/+layout');
 
-handIn({ registerFcmToken });
+handIn({ registerFcmToken, clearNativeAlarmSession, relayAuthTokenToNative });
 // With the module, because the first report is made before the start itself.
 setActivationExtraFieldsProvider(() => ({ profileUUIDs: getLinkedProfileIds() }));
 
-/** The system bars may have been coloured by another app meanwhile. */
+/** Permissions may have been granted meanwhile, and the system bars coloured by another app. */
 function handleVisibility(): void {
   if (document.visibilityState !== 'visible') return;
+  void retryAlarmPermissions();
   applyNativeTheme().catch(() => {}); // A device that refuses keeps its bars as they are.
 }
 
@@ -53,6 +60,7 @@ export function startUp(onReady: () => void): () => void {
     void registerDeviceViaCloudFunction();
     void initAnalytics();
     void registerFcmToken();
+    void initNativeAlarms();
     stops.push(startOfflineQueueSync());
     if (isNative) {
       document.addEventListener('visibilitychange', handleVisibility);

@@ -183,6 +183,8 @@ function describeUnknown({ scheduledTime }: RoutineSchedule): AlertCard {
   };
 }
 
+export const routineKindLabel = (code: RoutineTypeCode): string => kinds[code || 'scheduled-routine']?.label ?? code;
+
 export function describeAlert(routine: Routine | null, schedule: RoutineSchedule): AlertCard {
   if (!routine) return describeUnknown(schedule);
   const code = routine.routineTypeCode || 'scheduled-routine';

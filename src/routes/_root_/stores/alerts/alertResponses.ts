@@ -19,7 +19,7 @@ export type AlertAnswer = Omit<OfflineResponse, 'routineId' | 'scheduleId'>;
 /** What became of an answer. `schedule` is the occurrence as the answer found it. */
 export type AnswerOutcome =
   | { result: 'written' | 'late' | 'limit'; schedule: RoutineSchedule }
-  | { result: 'missing' | 'refused'; schedule?: undefined };
+  | { result: 'missing' | 'refused' | 'unclear'; schedule?: undefined };
 
 /** Whether somebody has answered or it is over: nothing may ring for it any more. */
 export const isAnswered = ({ status, userAction = 'none' }: RoutineSchedule): boolean =>
@@ -32,7 +32,10 @@ const idOf = ({ deviceId, respondedAt }: AlertAnswer) => `${deviceId} ${responde
 
 function correctsTimeout({ status, resolvedAt, updatedAt }: RoutineSchedule, answer: AlertAnswer): boolean {
   const isFinal = !answer.status && (answer.userAction === 'taken' || answer.userAction === 'skipped');
-  return isFinal && status === 'timeout' && answer.respondedAt <= toMillis(resolvedAt ?? updatedAt);
+  // The native alarm screen takes no answer after its own time-out.
+  return (
+    isFinal && status === 'timeout' && (answer.notBefore ?? answer.respondedAt) <= toMillis(resolvedAt ?? updatedAt)
+  );
 }
 
 /** The fields that an answer changes, or why it changes none. */

@@ -1,12 +1,13 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { writeAnswer, type AnswerOutcome } from './alertResponses.ts';
+import { finishedStatuses, writeAnswer, type AnswerOutcome } from './alertResponses.ts';
 import { rememberOutcome } from './ownAnswers.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
-import { activeSeniorProfileId, offlineResponseQueue, profile } from '../records/declarations.ts';
+import { activeSeniorProfileId, offlineResponseQueue, profile, user } from '../records/declarations.ts';
 import { fetchList } from '../services/listen.ts';
 import { onReconnect } from '../services/network.ts';
+import { toMillis } from '../records/times.ts';
 import type { OfflineResponse, RoutineSchedule } from '../records/types.ts';
 
 /*
@@ -31,8 +32,8 @@ const longestWait = 2.5 * timeUnits.SECOND;
 /** Whether an answer is one that waits already: a double press, or the same alert answered on two screens. */
 export function isSameAnswer(waiting: OfflineResponse, answer: OfflineResponse): boolean {
   if (Math.abs(waiting.respondedAt - answer.respondedAt) >= timeUnits.MINUTE) return false;
-  // "Remind me later", and then taken after all.
-  if (waiting.status === 'snoozed' && answer.status !== 'snoozed') return false;
+  // "Remind me later", or an alarm that ran out, and then taken after all.
+  if (waiting.status && answer.status !== waiting.status) return false;
   if (waiting.scheduleId && answer.scheduleId) return waiting.scheduleId === answer.scheduleId;
   return answer.routineId !== '' && waiting.routineId === answer.routineId;
 }
@@ -45,14 +46,11 @@ export function queueOfflineResponse(response: OfflineResponse): void {
 }
 
 /**
- * The occurrence that an answer was meant for when the alert didn't know it: the newest one that was due by then.
- * Tomorrow's dose is never taken today.
+ * The occurrences that an answer may be meant for when the alert didn't know it: the newest one that was due by then.
+ * Tomorrow's dose is never taken today. Without a time of the press, it is all that were open since it can have been.
  */
-async function findScheduleForQueuedResponse(
-  routineId: string,
-  seniorId: string,
-  respondedAt: number
-): Promise<string | null> {
+async function findSchedulesForQueuedResponse({ routineId, respondedAt, notBefore }: OfflineResponse) {
+  const seniorId = get(activeSeniorProfileId) ?? get(user)?.uid ?? '';
   const { records } = await fetchList<RoutineSchedule>({
     query: ({ db, collection, query, where, orderBy, limit }) =>
       query(
@@ -64,7 +62,11 @@ async function findScheduleForQueuedResponse(
         limit(20)
       )
   });
-  return records[0]?.id ?? null;
+  if (notBefore === undefined) return records.slice(0, 1);
+  return records.filter(
+    ({ status, resolvedAt, updatedAt, isTestMode }) =>
+      !isTestMode && (!finishedStatuses.includes(status) || toMillis(resolvedAt ?? updatedAt) >= notBefore)
+  );
 }
 
 const keyOf = (response: OfflineResponse) => JSON.stringify(response);
@@ -80,8 +82,10 @@ async function applyQueuedResponse(response: OfflineResponse): Promise<AnswerOut
     return { result: 'missing' };
   }
   try {
-    const seniorId = get(activeSeniorProfileId) ?? get(profile)?.id ?? '';
-    const scheduleId = response.scheduleId || (await findScheduleForQueuedResponse(routineId, seniorId, respondedAt));
+    const meant = response.scheduleId ? [] : await findSchedulesForQueuedResponse(response);
+    // A dose that is wrongly called taken is not given.
+    if (meant.length > 1) return { result: 'unclear' };
+    const scheduleId = response.scheduleId || meant[0]?.id;
     return scheduleId ? await writeAnswer(scheduleId, response, () => isKept(response)) : null;
   } catch (error) {
     if ((error as { code?: string }).code === 'permission-denied') return { result: 'refused' };

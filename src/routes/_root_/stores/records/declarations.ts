@@ -1,5 +1,5 @@
 import { derived, get, writable } from 'svelte/store';
-import { deviceId } from '#lib/app-template/stores/model.ts';
+import { deviceId, isTvDevice } from '#lib/app-template/stores/model.ts';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { personal, personalStore } from './session.ts';
@@ -83,11 +83,17 @@ export const linkedDevicesSynced = personalPersistedStore<boolean>('stores.tvLin
 /** This browser's own device id. It stays with the device, whoever signs in. */
 export const webDeviceId = persistedSyncStore<string>('stores.tvLink.webDeviceId', '');
 export const currentDeviceId = derived([deviceId, webDeviceId], ([native, web]) => (isNative ? native : web));
+/** A TV's anonymous sign-in, which is also the id of its device record; empty until it has signed in. */
+export const anonUid = persistedSyncStore<string>('stores.tvDevice.anonUid', '');
+/** The device record in whose name native alarms ring and are answered. */
+export const alarmDeviceId = derived([isTvDevice, anonUid, currentDeviceId], ([isTv, tv, own]) => (isTv ? tv : own));
 
 /** Routines of the senior on screen, in display order. */
 export const routines = personalPersistedStore<Routine[]>('stores.routines', []);
 /** Off while the first answer about somebody's routines is on its way: an empty list means nothing yet. */
 export const areRoutinesKnown = writable(get(routines).length > 0);
+/** Whose routines `routines` holds by the server's own word; null while it is a former visit's list, or none. */
+export const routinesOwnerId = personalStore<string | null>(null);
 export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', []);
 /** Occurrences of the routine whose history is open. */
 export const routineSchedules = personalStore<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({

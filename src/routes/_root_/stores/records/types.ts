@@ -354,6 +354,8 @@ export type OfflineResponse = {
   deviceId: string;
   /** Milliseconds since the epoch. */
   respondedAt: number;
+  /** The native alarm screen tells no time: its answer was given between this moment and `respondedAt`. */
+  notBefore?: number;
   /** Where it was given; missing for a notification and for the native alarm screen. */
   givenOn?: 'card' | 'plan';
 };

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { areRoutinesKnown, routines, user } from '../records/declarations.ts';
+import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { updateRecords } from '../services/writes.ts';
 import { normalizeRoutine } from '../records/normalizers.ts';
@@ -65,10 +65,12 @@ export function syncRoutines(seniorId: string): () => void {
     (list) => {
       confirmed = list;
       routines.set(list.sort(compareRoutines));
+      routinesOwnerId.set(seniorId);
       areRoutinesKnown.set(true);
     },
     (error) => {
       clientError(error, 'syncRoutines', undefined, { params: { seniorUid: seniorId } });
+      routinesOwnerId.set(null);
       routines.set([]);
       areRoutinesKnown.set(true);
     }
@@ -76,6 +78,7 @@ export function syncRoutines(seniorId: string): () => void {
   return () => {
     stop();
     clearTimeout(timer);
+    routinesOwnerId.set(null);
     // Stopped and started again in a row, also without a network, the list stays.
     queueMicrotask(() => {
       if (start === latestStart) routines.set([]);

@@ -8,11 +8,14 @@ type HandedIn = {
   registerFcmToken(): Promise<unknown>;
   /** Makes the native alarms forget who was signed in. Never fails. */
   clearNativeAlarmSession(): Promise<void>;
+  /** Gives the native alarms a new sign-in. Never fails. */
+  relayAuthTokenToNative(): Promise<void>;
 };
 
 export const handedIn: HandedIn = {
   registerFcmToken: async () => null,
-  clearNativeAlarmSession: async () => {}
+  clearNativeAlarmSession: async () => {},
+  relayAuthTokenToNative: async () => {}
 };
 
 export function handIn(functions: Partial<HandedIn>): void {

@@ -1,6 +1,7 @@
 import type { ConfirmationResult, RecaptchaVerifier as PhoneCheck, User as Identity } from 'firebase/auth';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { hasBackend, loadAuth } from './backend.ts';
+import { handedIn } from './handedIn.ts';
 import { inTime } from './inTime.ts';
 import { whenLoaded } from './listen.ts';
 import type { User } from '../records/types.ts';
@@ -129,4 +130,6 @@ export async function changePassword(email: string, oldPassword: string, newPass
   const { updatePassword } = await openAuth();
   const identity = await requireIdentity();
   await inTime(() => updatePassword(identity, newPassword));
+  // The new password has ended all other sign-ins, that of the native alarms too.
+  void handedIn.relayAuthTokenToNative();
 }

@@ -1,0 +1,92 @@
+import { derived, get } from 'svelte/store';
+import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { isPageVisible } from '#lib/multi/utils/visibility.ts';
+import { activeSeniorProfileId, profile, routines, routinesOwnerId } from '#stores/records/declarations.ts';
+import type { Profile, Routine } from '#stores/records/types.ts';
+import { scheduleIdentitySync } from './nativeIdentity.ts';
+import { toNativeRoutines, toSnoozePreferences } from './nativeRecords.ts';
+
+/* Keeps what the native alarm plugin rings by as fresh as the records are. */
+
+const source = '[_root_/components/alerts/native/nativeRoutines]';
+const quietPeriod = 5 * timeUnits.SECOND;
+
+/** What shall ring on this device; null while the server hasn't said, and the plugin keeps what it has. */
+const ringingRoutines = derived(
+  [routines, routinesOwnerId, activeSeniorProfileId, profile],
+  ([list, ownerId, managedId, own]): Routine[] | null => {
+    if (!own) return null;
+    if (!managedId && !own.isSenior) return [];
+    return ownerId === (managedId ?? own.id) ? list : null;
+  }
+);
+
+/** Never fails. */
+export async function syncSnoozePreferences(own: Profile | null): Promise<void> {
+  try {
+    await ToviraAlerts.syncSnoozeDuration(toSnoozePreferences(own));
+  } catch (error) {
+    console.warn(source, 'The snooze preferences did not reach the alarms:', error);
+  }
+}
+
+/** Replaces all that the plugin rings, and tells whether it did. Never fails. */
+export async function syncNativeRoutines(list: Routine[]): Promise<boolean> {
+  try {
+    await ToviraAlerts.syncAllRoutines({ routines: toNativeRoutines(list) });
+  } catch (error) {
+    console.warn(source, 'The routines did not reach the alarms:', error);
+    return false;
+  }
+  await syncSnoozePreferences(get(profile));
+  scheduleIdentitySync();
+  return true;
+}
+
+/** Hands the routines over once they have stopped changing. Returns the stop function. */
+export function watchRoutinesForNative(): () => void {
+  let lastSeen: string | undefined;
+  let lastSent: string | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function send(): Promise<void> {
+    clearTimeout(timer);
+    const list = get(ringingRoutines);
+    if (!list || lastSeen === lastSent) return;
+    lastSent = lastSeen;
+    if (!(await syncNativeRoutines(list))) lastSent = undefined;
+  }
+
+  const stopRoutines = ringingRoutines.subscribe((list) => {
+    // All that the plugin would get: a dose or a weekday matters as much as the hour.
+    const fingerprint = list ? JSON.stringify(toNativeRoutines(list)) : undefined;
+    if (fingerprint === lastSeen) return;
+    lastSeen = fingerprint;
+    clearTimeout(timer);
+    // The system holds up the timers of an app that is out of sight, and may end it at any moment.
+    if (isPageVisible()) timer = setTimeout(() => void send(), quietPeriod);
+    else void send();
+  });
+  // Leaving the app doesn't wait for the quiet period, and coming back repeats a send that failed.
+  const handleVisibility = () => void send();
+  document.addEventListener('visibilitychange', handleVisibility);
+
+  return () => {
+    stopRoutines();
+    clearTimeout(timer);
+    document.removeEventListener('visibilitychange', handleVisibility);
+  };
+}
+
+/** Returns the stop function. */
+export function watchPreferencesForNative(): () => void {
+  let lastSent = '';
+  return profile.subscribe((own) => {
+    if (!own) return;
+    scheduleIdentitySync();
+    const key = JSON.stringify(toSnoozePreferences(own));
+    if (key !== lastSent) void syncSnoozePreferences(own);
+    lastSent = key;
+  });
+}
