@@ -81,7 +81,10 @@ function watch(context: BrowserContext, errors: string[]): void {
 async function openContext(browser: Browser, url: string, device?: DeviceKind): Promise<BrowserContext> {
   const context = await browser.newContext({ baseURL: ownHost(url), ...(device && { viewport: screens[device] }) });
   await context.clock.install();
-  if (device) await context.addInitScript({ content: deviceScript(device) });
+  if (device) {
+    await context.addInitScript({ content: deviceScript(device) });
+    await context.grantPermissions(['clipboard-read', 'clipboard-write']); // It stands in for the device's own.
+  }
   return context;
 }
 

@@ -50,7 +50,7 @@ test('the alarms get every change of a routine, keep theirs without a network, a
 
   await setLine(context, 'good');
   await page.evaluate(() => window.device.permit({ displayOverOtherApps: 'granted', postNotifications: 'granted' }));
-  await page.goto('/app/settings/');
+  await page.goto('/app/settings/privacy-security/');
   await page.getByRole('button', { name: /^Logout/ }).click();
   await page.getByRole('button', { name: /^yes/i }).click();
   await expect.poll(() => callsOf(page, 'clearNativeSession')).not.toHaveLength(0);

@@ -37,7 +37,7 @@ const aSchedule = (seniorProfileId: string, routineId: string, scheduledTime: st
 
 const card = (page: Page) => page.getByRole('region', { name: 'Upcoming' }).getByRole('article').last();
 const taken = (page: Page) => page.getByRole('button', { name: 'Mark as Taken' });
-const entry = (page: Page, title: string) => page.getByRole('listitem').filter({ hasText: title });
+const entry = (page: Page, title: string) => page.getByRole('main').getByRole('listitem').filter({ hasText: title });
 
 test('one dose is marked as taken, however often it is tapped, and every device shows it', async ({
   newPerson,
