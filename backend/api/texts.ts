@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { builtInLists } from '../../src/lib/multi/texts/builtInLists.ts';
 import { builtInStrings } from '../../src/lib/multi/texts/builtInStrings.ts';
 import type { Endpoints } from '../http.ts';
+import { recommendedApps } from './recommendedApps.ts';
 
 type TextRecord = { timestampId: string; lag: string; body: string };
 
@@ -33,7 +34,8 @@ const suggestion = {
 };
 
 export function textEndpoints(): Endpoints {
-  const versions = { stringStableVersion: versionOf(builtInStrings), listStableVersion: versionOf(builtInLists) };
+  const strings = [...builtInStrings, ...recommendedApps];
+  const versions = { stringStableVersion: versionOf(strings), listStableVersion: versionOf(builtInLists) };
   let suggested = suggestion;
 
   return {
@@ -41,7 +43,7 @@ export function textEndpoints(): Endpoints {
     // A person or a test can move the visitor to another country; an empty object brings everybody home.
     'POST /__local/language': (changes) => (suggested = { ...suggestion, ...changes }),
     'GET /api/multi/get-lag-versions': () => versions,
-    'GET /api/multi/get-strings': (query) => newSince(builtInStrings, query),
+    'GET /api/multi/get-strings': (query) => newSince(strings, query),
     'GET /api/multi/get-lists': (query) =>
       newSince(
         builtInLists.filter(({ key }) => !query.listKey || key === query.listKey),

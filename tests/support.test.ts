@@ -1,0 +1,151 @@
+import type { Page } from '@playwright/test';
+import { expectAtEase } from './ease.ts';
+import { expect, test } from './fixtures.ts';
+
+const versionAddress = '**/api/multi/get-sideloaded-app-version*';
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const offer = (page: Page) => page.getByRole('alertdialog', { name: 'New Version' });
+const pressBack = (page: Page) => page.evaluate(() => window.device.pressBack());
+const calls = (page: Page, name: string) =>
+  page.evaluate(
+    (name) => window.device.calls.filter(({ method }) => method === name).map((call) => call.options),
+    name
+  );
+
+async function open(page: Page): Promise<Page> {
+  await page.goto('/dev/support/');
+  await expect(page.getByLabel('Start')).toHaveText('Ready');
+  await page.clock.fastForward(5000); // Until the automatic check.
+  return page;
+}
+
+async function openOlderVersion(page: Page): Promise<Page> {
+  await page.addInitScript(() => window.device?.answer('App.getInfo', { version: '26.01.01', build: '2601011' }));
+  return open(page);
+}
+
+test('an update is offered, shows its progress, and the installer gets the downloaded file', async ({ device }) => {
+  const page = await openOlderVersion(await device('phone'));
+  await expect(offer(page)).toContainText('Current Version: 26.01.01 (2601011)');
+  await expectAtEase(page);
+  await button(page, 'Yes, update now').click();
+  await expect(offer(page)).toBeHidden(); // To the settings first, which counts as no refusal.
+  expect(await calls(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
+
+  await open(page);
+  await page.evaluate(() => window.device.holdDownloads(true));
+  await button(page, 'Yes, update now').click();
+  await expect(button(page, 'Downloading... (50%)')).toBeVisible();
+  await pressBack(page);
+  await expect(button(page, 'Close')).toBeDisabled();
+  await page.evaluate(() => window.device.holdDownloads(false));
+  await expect(offer(page)).toBeHidden();
+  const [download] = await calls(page, 'downloadFile');
+  expect(download?.url).toBe(new URL('/downloads/tovira.apk', page.url()).href);
+  expect(await calls(page, 'installAppFile')).toEqual([
+    { uri: `/storage/emulated/0/Download/${download?.fileName}`, backupAppFile: false }
+  ]);
+
+  await button(page, 'Check for updates').click();
+  await button(page, 'No, remind me later').click();
+  const checked = page.waitForResponse(versionAddress);
+  await open(page);
+  await checked;
+  await page.clock.runFor(2000);
+  await expect(offer(page)).toBeHidden();
+});
+
+test('nothing is installed that did not arrive safely, and a refusal is explained', async ({ device, allowErrors }) => {
+  allowErrors(/ClientError/);
+  const page = await open(await device('phone'));
+  await page.evaluate(() => window.device.permit({ unknownAppSources: 'granted' }));
+  async function expectFailure(words: string): Promise<void> {
+    await button(page, 'Install the last package').click();
+    await expect(page.getByRole('alertdialog')).toContainText(words);
+    await button(page, 'OK').click();
+  }
+
+  await page.evaluate(() => window.device.answer('Essentials.downloadFile', { path: '' }));
+  await expectFailure('could not be found');
+  expect(await calls(page, 'installAppFile')).toEqual([]);
+
+  await page.evaluate(() => {
+    window.device.answer('Essentials.downloadFile');
+    window.device.answer('AppManager.installAppFile', { isInstalled: false, message: 'Failed to allocate 9 MB' });
+  });
+  await expectFailure('not enough space');
+
+  const data = { version: '1', buildNumber: 1, downloadUrlPrefix: 'http://example.com/app' };
+  await page.route(versionAddress, (route) => route.fulfill({ json: { data } }));
+  await button(page, 'Check for updates').click();
+  await expect.poll(() => calls(page, 'show')).toContainEqual({ text: 'You are already using the latest version.' });
+  await expectFailure('could not verify');
+  expect(await calls(page, 'downloadFile')).toHaveLength(2);
+});
+
+test('a check in the settings that fails never says "latest version"', async ({ newPerson, allowErrors }) => {
+  allowErrors(/ClientError/);
+  const { page } = await newPerson({ role: 'senior', device: 'phone' });
+  const toasts = async () => (await calls(page, 'show')).flatMap((options) => options?.text ?? []);
+  const row = page.getByRole('button', { name: 'Check for Updates' });
+  await page.goto('/app/settings/');
+  await row.click();
+  await expect.poll(toasts).toEqual(['You are already using the latest version.']);
+
+  await page.route(versionAddress, (route) => route.fulfill({ json: {} }));
+  await row.click();
+  await expect.poll(toasts).toHaveLength(2);
+  await page.clock.runFor(2000);
+  expect((await toasts()).slice(1)).toEqual([expect.stringContaining('Could not fetch')]);
+});
+
+test('support reads about the device, and pages, filters and tidies its log', async ({ device }) => {
+  const page = await open(await device('phone'));
+  await button(page, 'Add six entries to the log').click();
+  await button(page, 'Device information').click();
+  await expect(page.getByRole('dialog')).toContainText(/Has Google Play Store:\s*True \(Enabled\)/);
+  await expectAtEase(page);
+  await button(page, 'Event LOG View').click();
+
+  const log = page.getByRole('dialog', { name: 'Event Logs' });
+  await expect(log.getByRole('listitem').first()).toContainText('Entry <b>6</b>');
+  await expectAtEase(page);
+  await button(page, 'Page 2').click();
+  await expect(log).toContainText('Showing 6-6 of 6');
+  await button(page, 'View').click();
+  await expect(page.getByRole('dialog', { name: /^INFO: / })).toContainText('"index": 0');
+  await pressBack(page);
+  await button(page, 'Delete').click();
+  await expect(button(page, 'Delete')).toHaveCount(5);
+  await expect(button(page, 'Delete').last()).toBeFocused();
+
+  await button(page, 'Type All').click();
+  await page.getByRole('option', { name: 'Error' }).click();
+  await expect(button(page, 'View')).toHaveCount(2);
+  await page.getByRole('switch', { name: 'Native' }).click();
+  await expect(log).toContainText('No logs found.');
+});
+
+test('a TV asks for a rating, recommends what runs on it, and insists on the right time', async ({ device }) => {
+  const page = await open(await device('tv'));
+  for (const method of ['requestReview', 'openAppOnGooglePlay']) {
+    await button(page, 'Review').click();
+    await expect(button(page, 'Yes, I want to help')).toBeFocused();
+    await button(page, 'Yes, I want to help').click();
+    await expect.poll(() => calls(page, method)).toHaveLength(1);
+  }
+
+  await button(page, 'No browser').click();
+  const apps = page.getByRole('alertdialog', { name: 'No Browser Found' }).getByRole('button', { name: /Browser/ });
+  await expect(apps).toHaveText([/Plain Browser/, /Sofa Browser/]);
+  await apps.last().click();
+  await expect(page.getByRole('link', { name: 'Site' })).toHaveAttribute('href', 'https://example.com/sofa');
+  await button(page, 'Exit').click();
+
+  await button(page, 'Wrong time').click();
+  await button(page, 'Open Date & Time Settings').click();
+  await page.keyboard.press('Escape');
+  await button(page, 'Exit App').click();
+  expect(await calls(page, 'openDateTimeSettings')).toHaveLength(1);
+  expect(await calls(page, 'exitApp')).toHaveLength(1);
+});
