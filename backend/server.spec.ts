@@ -44,6 +44,7 @@ async function listen({ idToken, localId }: Member, own: object = {}) {
 beforeAll(async () => {
   mkdirSync(join(site, 'members'));
   writeFileSync(join(site, 'members/index.html'), '');
+  writeFileSync(join(site, 'film.mp4'), '0123456789');
   backend = await startBackend({ port: 0, folder: null, site });
   url = `http://127.0.0.1:${backend.port}`;
   member = await register();
@@ -84,6 +85,18 @@ it.each<[string, unknown, number]>([
   ['/pictures/relationship/constructor.svg', {}, 200]
 ])('answers broken request %# to %s', async (path, body, status) => {
   expect((await post(path, body, as(member))).status).toBe(status);
+});
+
+it.each([
+  ['bytes=0-1', 206, 'bytes 0-1/10', '01'],
+  ['bytes=7-', 206, 'bytes 7-9/10', '789'],
+  ['bytes=8-99', 206, 'bytes 8-9/10', '89'],
+  ['bytes=-2', 206, 'bytes 8-9/10', '89'],
+  ['bytes=10-', 416, 'bytes */10', ''],
+  ['bytes=0-1,4-5', 200, null, '0123456789']
+])('serves %s of a film', async (range, ...answer) => {
+  const response = await fetch(`${url}/film.mp4`, { headers: { range } });
+  expect([response.status, response.headers.get('content-range'), await response.text()]).toEqual(answer);
 });
 
 it('ignores a resume token that is no text', async () => {

@@ -19,6 +19,8 @@ const types: Record<string, string> = {
   '.webp': 'image/webp',
   '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
   '.mp3': 'audio/mpeg',
   '.ogg': 'audio/ogg',
   '.wav': 'audio/wav'
@@ -34,6 +36,13 @@ const compress = {
 type Body = { content: Buffer; encoding?: keyof typeof compress };
 
 const isFile = async (path: string) => (await stat(path).catch(() => undefined))?.isFile() ?? false;
+
+/** The first and last byte that a `range` header asks for. Other forms than a single span get the whole file. */
+function findSpan(range: string | undefined, size: number): [first: number, last: number] | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? '') ?? [];
+  if (from) return [Number(from), Math.min(to ? Number(to) : size, size - 1)];
+  if (to) return [Math.max(size - Number(to), 0), size - 1];
+}
 
 export function createSite(folder: string): Handler {
   const bodies = new Map<string, Promise<Body>>();
@@ -76,13 +85,21 @@ export function createSite(folder: string): Handler {
 
       const isHashed = url.pathname.startsWith('/_app/immutable/');
       const accepted = `${request.headers['accept-encoding']}`;
-      const { content, encoding } = await (isHashed ? cachedBody : bodyOf)(path, accepted);
-      response.writeHead(200, {
+      const { content: whole, encoding } = await (isHashed ? cachedBody : bodyOf)(path, accepted);
+      // Safari plays no film that it can't fetch in parts.
+      const span = encoding ? undefined : findSpan(request.headers.range, whole.length);
+      if (span && span[0] > span[1]) {
+        response.writeHead(416, { 'content-range': `bytes */${whole.length}` }).end();
+        return true;
+      }
+      const content = span ? whole.subarray(span[0], span[1] + 1) : whole;
+      response.writeHead(span ? 206 : 200, {
+        ...(span && { 'content-range': `bytes ${span.join('-')}/${whole.length}` }),
         'content-type': types[extname(path)] ?? 'application/octet-stream',
         'content-length': content.length,
         'cache-control': isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
         vary: 'accept-encoding',
-        ...(encoding && { 'content-encoding': encoding })
+        ...(encoding ? { 'content-encoding': encoding } : { 'accept-ranges': 'bytes' })
       });
       response.end(request.method === 'HEAD' ? undefined : content);
       return true;
