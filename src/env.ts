@@ -37,6 +37,15 @@ export const variables = defineEnvVars({
   PUBLIC_FAVICON_DARK_URL: text('/favicon.svg'),
   PUBLIC_FAVICON_LIGHT_URL: text('/favicon.svg'),
 
+  /** Where the public pages send visitors for the app. What has no address is "Coming soon". */
+  PUBLIC_APP_STORE_URL: text(''),
+  PUBLIC_AMAZON_STORE_URL: text(''),
+  PUBLIC_APP_GALLERY_URL: text(''),
+  /** The store's details page, without the application id. */
+  PUBLIC_GOOGLE_PLAY_URL: text(''),
+  /** The product's web site, which serves the app's package under /downloads/. */
+  PUBLIC_SITE_URL: text(''),
+
   PUBLIC_FIREBASE_API_KEY: text('local'),
   PUBLIC_FIREBASE_APP_ID: text('1:1:web:1'),
   PUBLIC_FIREBASE_AUTH_DOMAIN: text('localhost'),

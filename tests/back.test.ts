@@ -49,6 +49,7 @@ test('Back closes a dialog and stays, on the first page too, and passes pages th
 
 test('Back returns to no finished form and to no page for visitors', async ({ page }) => {
   await open(page, '/');
+  await follow(page, 'Join or Log In');
   await follow(page, 'Create New Account');
   await follow(page, 'Register with Email');
   await expect(page).toHaveTitle('Register with Email – Tovira');
@@ -117,7 +118,7 @@ test('keys scroll a page, and its changes are not asked about once nobody is sig
   await press(otherTab, /^Logout/);
   await press(otherTab, "Yes, I'm sure");
   await isAt(page, '/');
-  await expect(page).toHaveTitle('Tovira');
+  await expect(page).toHaveTitle('Tovira — Never Miss a Dose');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 

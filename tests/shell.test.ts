@@ -33,27 +33,29 @@ test('the theme is there before the first paint, and an address without a page l
   await expect(page.locator('html')).toHaveClass(/tovira-soft-refresh/);
 });
 
-test('the first page for visitors needs at most 110 kB of script', async ({ page, backend }) => {
-  const loaded: string[] = [];
-  // Node doesn't know the host names that browsers do.
-  page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
-  await open(page, '/members/');
+for (const address of ['/', '/members/']) {
+  test(`${address} needs at most 110 kB of script`, async ({ page, backend }) => {
+    const loaded: string[] = [];
+    // Node doesn't know the host names that browsers do.
+    page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
+    await open(page, address);
 
-  const sizes = new Map<string, number>();
-  async function add(url: string): Promise<void> {
-    if (sizes.has(url)) return;
-    sizes.set(url, 0);
-    const code = await (await fetch(url)).text();
-    sizes.set(url, gzipSync(code).length);
-    const imports = code.matchAll(/(?:from|import)\s*"(\.[^"]+\.js)"/g);
-    await Promise.all(Array.from(imports, ([, file]) => add(new URL(file!, url).href)));
-  }
-  // The framework's entries, the layouts and the page, with what they import. What they load later nobody waits for.
-  await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
-  const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
-  expect(total).toBeGreaterThan(50_000);
-  expect(total).toBeLessThan(110_000);
-});
+    const sizes = new Map<string, number>();
+    async function add(url: string): Promise<void> {
+      if (sizes.has(url)) return;
+      sizes.set(url, 0);
+      const code = await (await fetch(url)).text();
+      sizes.set(url, gzipSync(code).length);
+      const imports = code.matchAll(/(?:from|import)\s*"(\.[^"]+\.js)"/g);
+      await Promise.all(Array.from(imports, ([, file]) => add(new URL(file!, url).href)));
+    }
+    // The framework's entries, the layouts and the page, with what they import. What they load later nobody waits for.
+    await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
+    const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
+    expect(total).toBeGreaterThan(50_000);
+    expect(total).toBeLessThan(110_000);
+  });
+}
 
 test('a start that gets no answer, or a wrong one, leaves no loader over the page', async ({
   backend,

@@ -20,12 +20,13 @@ export const publicSiteTexts: TextsByArea = {
     feat_01:
       '<strong>TV Pill Reminders</strong> A see-through reminder over any app. The program keeps playing. The remote confirms.',
     feat_02:
-      '<strong>Vitals Tracking</strong> Blood pressure, glucose and more are scheduled, logged and charted. Reports for the doctor are ready when you need them.',
+      '<strong>Vitals Tracking</strong> Blood pressure, glucose and more are scheduled, logged and charted. Open the report and show it to the doctor.',
     feat_03:
-      '<strong>Smart Doctor Reminders</strong> Enter the date once. Reminders follow the day before, hours before, and when it is time to leave.',
+      '<strong>Smart Doctor Reminders</strong> Enter the date once. Reminders follow in the days before, on the morning, and shortly before the visit.',
     feat_04:
       '<strong>Morning Safety Check-ins</strong> A friendly good morning on the TV. If nobody answers after a few tries, the caregiver is alerted.',
-    feat_05: '<strong>SOS on the Remote</strong> The red button calls for help. The caregiver knows at once.',
+    feat_05:
+      '<strong>SOS on the Remote</strong> On a TV reminder, blue is the help key. In the app, “Emergency” alerts the caregiver at once.',
     feat_06:
       '<strong>Full Family Access</strong> One care manager in full control. Siblings join as monitors. Up to 6 seniors on one TV.',
     heading: 'Not just a pill reminder.'
@@ -46,13 +47,13 @@ export const publicSiteTexts: TextsByArea = {
     eyebrow: 'How it works',
     heading: 'Set up once. <em>Works forever.</em>',
     step_01:
-      '<strong>Caregiver sets the schedule</strong> Add medications, measurements and check-ins from your own phone. It takes minutes. Your parents have nothing to set up.',
+      '<strong>Caregiver sets the schedule</strong> Link up once. Then add medications, measurements and check-ins from your own phone, in minutes.',
     step_02:
       '<strong>Reminder appears on TV</strong> At the scheduled time, the reminder shows on top of the program. Nothing is interrupted.',
     step_03:
       '<strong>Senior confirms with remote</strong> One press of OK on the remote they know. No touch screen. No menus.',
     step_04:
-      '<strong>Family stays informed</strong> All well? You hear nothing. A missed dose or no answer? You are alerted at once.'
+      '<strong>Family stays informed</strong> All well? Your phone stays quiet. As soon as a dose or a check-in counts as missed, you are alerted.'
   },
   'TOVIRA.PUBLIC_WEB.PAGES.HOME.NAV': {
     faq: 'FAQ',
@@ -69,7 +70,7 @@ export const publicSiteTexts: TextsByArea = {
     item_04: 'Your family worries less, and calls to chat instead of asking about your pills',
     item_05: 'If the TV is off, it wakes up automatically for your reminder',
     title:
-      '<strong>We make sure you never forget your medication.</strong> A reminder shows on your TV while your program plays on. Press OK on your remote and you are done. There is nothing new to learn.'
+      '<strong>We make sure you never forget your medication.</strong> A reminder shows on your TV while your program plays on. Press OK on your remote. Nothing new to learn.'
   },
   'TOVIRA.PUBLIC_WEB.PAGES.HOME.STATS': {
     stat_01: '<strong>9 hrs+</strong> seniors spend watching TV every day',
@@ -78,14 +79,14 @@ export const publicSiteTexts: TextsByArea = {
     stat_04: '<strong>94%</strong> improvement in medication adherence'
   },
   'TOVIRA.PUBLIC_WEB.PAGES.HOME.TESTIMONIALS': {
-    author_01: 'Laura M. · Daughter · Denver',
-    author_02: 'Walter S. · Senior · Tampa',
-    author_03: 'Daniel R. · Son · Chicago',
+    author_01: 'Anna B. · Daughter<br><em>An example, not a customer</em>',
+    author_02: 'Josef B. · Senior<br><em>An example, not a customer</em>',
+    author_03: 'Daniel B. · Son<br><em>An example, not a customer</em>',
     eyebrow: 'What families say',
     heading: 'Real people. <em>Real peace of mind.</em>',
-    quote_01: '“I used to call Mom three times a day about her pills. Now we talk about the garden.”',
-    quote_02: '“It pops up while I watch the news, I press OK, and that is it. Even I can do that.”',
-    quote_03: '“My brother and I live in different cities. Now we both know that Dad is fine.”'
+    quote_01: '“When I call Mom, I want to ask about her garden. Not about her pills.”',
+    quote_02: '“Don’t give me another gadget. I have a TV, and I know where the remote is.”',
+    quote_03: '“My sister and I live far apart. We both want to know that Dad is fine.”'
   },
   'TOVIRA.PUBLIC_WEB.PAGES.HOME.TWO_WORLDS': {
     eyebrow: 'Who is Tovira for?',

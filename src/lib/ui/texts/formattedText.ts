@@ -13,3 +13,15 @@ export function escapeMarkup(value: unknown): string {
 
 /** A name or title inside a formatted text: in bold, and shown as it was typed. */
 export const boldName = (value: unknown): string => `<b>${escapeMarkup(value)}</b>`;
+
+export type TextPart = { text: string; tag?: 'strong' | 'em' | 'br' };
+
+/** The parts of a text whose only marks are bare `strong`, `em` and `br`, none inside another; else undefined. */
+export function splitSimpleMarks(text: string): TextPart[] | undefined {
+  const parts = text.split(/(<strong>[^<]*<\/strong>|<em>[^<]*<\/em>|<br>)/).map((piece, index): TextPart => {
+    if (index % 2 === 0) return { text: piece };
+    const [, tag, inside] = /^<(\w+)>([^<]*)/.exec(piece)!;
+    return { text: inside!, tag: tag as TextPart['tag'] };
+  });
+  return parts.some((part) => /<|&[#\w]/.test(part.text)) ? undefined : parts.filter((part) => part.text || part.tag);
+}

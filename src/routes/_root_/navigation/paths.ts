@@ -6,6 +6,13 @@ import type { RoutineTypeCode, VitalType } from '#stores/records/types.ts';
 export const paths = {
   start: '/',
   downloadApp: '/download-app/',
+  contact: '/contact/',
+  // These have no page yet, and lead to the start.
+  about: '/about',
+  help: '/help',
+  terms: '/terms',
+  privacy: '/privacy',
+  cookies: '/cookies',
 
   members: '/members/',
   login: '/members/login/',
@@ -50,6 +57,14 @@ export const paths = {
 
   tv: '/tv/'
 } as const;
+
+/** The ways through the landing page, for the bars of other pages. */
+export const landingLinks = [
+  { text: 'Home', href: paths.start },
+  { text: 'How It Works', href: `${paths.start}#how-s` },
+  { text: 'Features', href: `${paths.start}#feat-s` },
+  { text: 'FAQ', href: `${paths.start}#faq-s` }
+];
 
 export const vitalPath = (kind: VitalType) => `${paths.vitals}${kind}/`;
 export const vitalMoreStatsPath = (kind: VitalType) => `${paths.vitals}${kind}/more-stats/`;
