@@ -55,6 +55,33 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await expect(offer(page)).toBeHidden();
 });
 
+test('on the desk TV an offer waits for the open dialog, and keys alone answer both', async ({ page }) => {
+  const answer = Promise.withResolvers<void>();
+  await page.route(versionAddress, async (route) => {
+    await answer.promise;
+    await route.fulfill({ json: { data: { version: '27.01.01', buildNumber: 2701011, downloadUrlPrefix: '/app' } } });
+  });
+  await page.goto('/dev/support/?__device=tv');
+  await expect(page.locator('.tv-focus-ring')).toBeVisible();
+  await button(page, 'Review').press('Enter');
+  await expect(button(page, 'Yes, I want to help')).toBeFocused();
+  const checked = page.waitForResponse(versionAddress);
+  answer.resolve();
+  await page.clock.fastForward(5000);
+  await checked;
+  await page.keyboard.press('ArrowUp');
+  await expect(page.getByRole('switch')).toBeFocused();
+  await expect(offer(page)).toBeHidden();
+
+  await page.keyboard.press('Backspace');
+  await expect(button(page, 'Yes, update now')).toBeFocused();
+  await page.clock.runFor(400);
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await expect(offer(page)).toBeHidden();
+  expect(await page.evaluate(() => localStorage.getItem('native_app_update_dismissed_timestamp'))).toBeTruthy();
+});
+
 test('nothing is installed that did not arrive safely, and a refusal is explained', async ({ device, allowErrors }) => {
   allowErrors(/ClientError/);
   const page = await open(await device('phone'));
