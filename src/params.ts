@@ -1,6 +1,16 @@
 import { defineParams } from '@sveltejs/kit/params';
-import { builtKinds } from '#routines/builtKinds.ts';
+import type { RoutineTypeCode } from '#stores/records/types.ts';
+
+/** Every page loads this file, so it doesn't import the table of kinds with all its texts. */
+const routineCodes: RoutineTypeCode[] = [
+  'scheduled-routine',
+  'medication',
+  'health-measurement',
+  'daily-habit',
+  'safety-check-in',
+  'doctor-appointment'
+];
 
 export const params = defineParams({
-  routineKind: (value) => builtKinds.find((kind) => kind === value)
+  routineKind: (value) => routineCodes.find((code) => code === value)
 });

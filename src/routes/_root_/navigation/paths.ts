@@ -1,4 +1,3 @@
-import { builtKinds } from '#routines/builtKinds.ts';
 import type { RouteId } from '$app/types';
 import type { RoutineTypeCode, VitalType } from '#stores/records/types.ts';
 
@@ -91,7 +90,7 @@ export const memberRoutes = __PAGE_FILES__
 
 const builtPages = __PAGE_FILES__.map((file) => {
   const route = file.replace(/^src\/routes|\+page\.svelte$/g, '').replace(/\/\([^)]+\)/g, '');
-  const pattern = route.replace('[kind=routineKind]', `(${builtKinds.join('|')})`).replace(/\[[^\]]+\]/g, '[^/]+');
+  const pattern = route.replace(/\[[^\]]+\]/g, '[^/]+');
   return new RegExp(`^${pattern}$`);
 });
 

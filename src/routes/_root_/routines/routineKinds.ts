@@ -51,6 +51,8 @@ export const routineKinds: RoutineKind[] = [
   }
 ];
 
+export const findRoutineKind = (code: string) => routineKinds.find((kind) => kind.code === code);
+
 /** A kind that a newer version of the app added looks like a scheduled routine. */
 export const routineIcon = (code: string): string =>
-  routineKinds.find((kind) => kind.code === code)?.iconClass ?? 'tovira-icon-scheduled-routine';
+  findRoutineKind(code)?.iconClass ?? 'tovira-icon-scheduled-routine';

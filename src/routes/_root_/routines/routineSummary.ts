@@ -1,24 +1,18 @@
 import type { Routine, RoutineTypeCode } from '#stores/records/types.ts';
 import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
+import { checkInSpanText } from './checkIns.ts';
 import { findHabit } from './habits.ts';
 import { medicationsText } from './medications.ts';
 import { formatMinutes, formatTimeOfDay, frequencyText } from './schedule.ts';
 
 type Labels = Partial<Record<string, string>>;
 
-/** A check-in at a set time has none: its time says it. */
-const checkInWindowLabels: Labels = {
-  morning: '🌅 Morning 07:00–10:00',
-  afternoon: '☀️ Afternoon 13:00–15:00',
-  evening: '🌙 Evening 18:30–21:00'
-};
-
 const label = (labels: Labels, value: string | undefined) => value && (labels[value] ?? value);
 const timeOf = ({ time }: Routine) => time || '08:00';
 
 /** The hour of a routine, or the span of a check-in. */
 export function getRoutineTimeText(routine: Routine): string {
-  const span = routine.routineTypeCode === 'safety-check-in' && checkInWindowLabels[routine.checkInWindow ?? ''];
+  const span = routine.routineTypeCode === 'safety-check-in' && checkInSpanText(routine.checkInWindow);
   return span || formatTimeOfDay(timeOf(routine));
 }
 

@@ -1,3 +1,4 @@
+import { findCheckInWindow } from '#routines/checkIns.ts';
 import { findHabit } from '#routines/habits.ts';
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
@@ -36,13 +37,6 @@ function habitPicture({ habitCategory }: Routine): Picture | undefined {
   const habit = findHabit(habitCategory);
   return habit && { emoji: habit.emoji, iconClass: habit.icon };
 }
-
-const checkInWindows: Record<string, Picture & { label: string }> = {
-  morning: { emoji: '🌅', iconClass: 'icon-sun-horizon-duotone', label: 'Morning' },
-  afternoon: { emoji: '☀️', iconClass: 'icon-sun-duotone', label: 'Afternoon' },
-  evening: { emoji: '🌙', iconClass: 'icon-moon-stars-duotone', label: 'Evening' },
-  'specific-time': { emoji: '⏰', iconClass: 'icon-alarm-duotone', label: 'Specific time' }
-};
 
 const calendar = { emoji: '📅', iconClass: 'icon-calendar-dots-duotone' };
 
@@ -104,8 +98,10 @@ function describeCheckIn(
   { checkInRetryCount: retries = 0 }: RoutineSchedule,
   subtitle: string
 ): Partial<AlertCard> {
-  const window = checkInWindows[checkInWindow];
-  const card = window && { subtitle: { ...window, text: `${window.label} - ${subtitle}` } };
+  const window = findCheckInWindow(checkInWindow);
+  const card = window && {
+    subtitle: { emoji: window.emoji, iconClass: window.iconClass, text: `${window.label} - ${subtitle}` }
+  };
   if (!retries) return card ?? {};
   const most = checkInMaxRetries || 5;
   const attempt = retries + 1;
@@ -164,7 +160,7 @@ function describeVisit(
     ...card,
     title: { ...calendar, text: doctor || routine.title },
     subtitle: { text: place ? `${hour} · ${place}` : hour },
-    notes: routine.appointmentNotes
+    notes: routine.appointmentNotes ?? undefined
   };
 }
 

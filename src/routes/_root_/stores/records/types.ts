@@ -290,7 +290,7 @@ export type Routine = {
   appointmentNeedsTransport?: boolean;
   appointmentFastingRequired?: boolean;
   appointmentBringTestResults?: boolean;
-  appointmentNotes?: string;
+  appointmentNotes?: string | null;
 };
 
 export type ScheduleStatus = 'upcoming' | 'active' | 'snoozed' | 'executed' | 'timeout' | 'failed' | 'cancelled';

@@ -1,9 +1,17 @@
-import type { BuiltKind } from '#routines/builtKinds.ts';
+import type { RoutineTypeCode } from '#stores/records/types.ts';
 import { dailyHabitForm } from '../kinds/dailyHabit.ts';
+import { doctorAppointmentForm } from '../kinds/doctorAppointment.ts';
+import { healthMeasurementForm } from '../kinds/healthMeasurement.ts';
 import { medicationForm } from '../kinds/medication.ts';
+import { safetyCheckInForm } from '../kinds/safetyCheckIn.ts';
+import { scheduledRoutineForm } from '../kinds/scheduledRoutine.ts';
 import type { RoutineForm } from './routineForm.ts';
 
-export const routineForms: Record<BuiltKind, RoutineForm> = {
+export const routineForms: Record<RoutineTypeCode, RoutineForm> = {
+  'scheduled-routine': scheduledRoutineForm,
   medication: medicationForm,
-  'daily-habit': dailyHabitForm
+  'health-measurement': healthMeasurementForm,
+  'daily-habit': dailyHabitForm,
+  'safety-check-in': safetyCheckInForm,
+  'doctor-appointment': doctorAppointmentForm
 };

@@ -36,6 +36,37 @@ export interface RoutineValues {
 
   meds: Routine['meds'];
   timesPerDay: number;
+
+  title: string;
+  reminderIcon: string;
+  vitalTypes: string[];
+  customMeasurement: string;
+
+  measurementType: string;
+  hasLimits: boolean;
+  lowLimit: string;
+  highLimit: string;
+
+  checkInWindow: string;
+  retryMinMin: number;
+  retryMinMax: number;
+  maxRetries: number;
+  checkInMessage: string;
+  alertMood: string;
+  deliveryType: string;
+
+  doctorName: string;
+  specialty: string;
+  appointmentDate: string;
+  appointmentTime: string;
+  location: string;
+  reminderTemplate: string;
+  quietFrom: string;
+  quietUntil: string;
+  needsTransport: boolean;
+  fastingRequired: boolean;
+  bringTestResults: boolean;
+  notes: string;
 }
 
 export const newValues = (): RoutineValues => ({
@@ -57,14 +88,46 @@ export const newValues = (): RoutineValues => ({
   customHabitName: '',
 
   meds: [],
-  timesPerDay: 1
+  timesPerDay: 1,
+
+  title: '',
+  reminderIcon: '',
+  vitalTypes: [],
+  customMeasurement: '',
+
+  measurementType: '',
+  hasLimits: true,
+  lowLimit: '',
+  highLimit: '',
+
+  checkInWindow: 'morning',
+  retryMinMin: 30,
+  retryMinMax: 360,
+  maxRetries: 5,
+  checkInMessage: '',
+  alertMood: 'standard-balanced',
+  deliveryType: 'standard',
+
+  doctorName: '',
+  specialty: '',
+  appointmentDate: '',
+  appointmentTime: '',
+  location: '',
+  reminderTemplate: 'standard',
+  quietFrom: '08:00',
+  quietUntil: '21:00',
+  needsTransport: false,
+  fastingRequired: false,
+  bringTestResults: false,
+  notes: ''
 });
+
+const readDays = ({ selectedDays }: Routine) =>
+  selectedDays.map((day) => WEEKDAY_LONG_TO_SHORT[day as keyof typeof WEEKDAY_LONG_TO_SHORT]).filter(Boolean);
 
 /** The form of a stored routine, but for what only its kind has. */
 export function readValues(routine: Routine): RoutineValues {
-  const days = routine.selectedDays
-    .map((day) => WEEKDAY_LONG_TO_SHORT[day as keyof typeof WEEKDAY_LONG_TO_SHORT])
-    .filter(Boolean);
+  const days = readDays(routine);
   return {
     ...newValues(),
     isActive: routine.isActive,
@@ -80,6 +143,14 @@ export function readValues(routine: Routine): RoutineValues {
     isReadRemindersAloud: routine.isReadRemindersAloud
   };
 }
+
+/** For kinds that guess no frequency and no days: where the stored ones make no sense, the user has to choose. */
+export const readExactSchedule = (routine: Routine): Partial<RoutineValues> => ({
+  frequencyType: routine.frequencyType || 'every-day',
+  ...(routine.frequencyType === 'select-days' && { selectedDays: readDays(routine) }),
+  ...(routine.frequencyType !== 'specific-dates' && { specificDates: [] }),
+  intervalValue: routine.intervalValue || 1
+});
 
 /** The schedule as a record keeps it: only what belongs to the chosen frequency, nothing left over from another. */
 export function toSchedule(values: RoutineValues) {
@@ -97,6 +168,8 @@ export function toSchedule(values: RoutineValues) {
   } satisfies Partial<Routine>;
 }
 
+export const pastWarning = "Warning: The selected date/time is in the past — reminders won't trigger for past dates.";
+
 /** Says so when the routine would never ring because its day, or its last day, is over. */
 export function findWarning(values: RoutineValues): string {
   const { frequencyType, specificDate, endDate, time } = values;
@@ -105,7 +178,7 @@ export function findWarning(values: RoutineValues): string {
     frequencyType === 'one-time-only'
       ? !!specificDate && isDateTimeInPast(specificDate, time)
       : frequencyType !== 'specific-dates' && values.hasEndDate && !!endDate && hasEnded;
-  return isOver ? "Warning: The selected date/time is in the past — reminders won't trigger for past dates." : '';
+  return isOver ? pastWarning : '';
 }
 
 /** Without the blanks around texts: what is checked and stored. */
@@ -114,10 +187,11 @@ export function trimTexts(values: RoutineValues): RoutineValues {
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, trim(value)])) as never;
 }
 
-/** Equal for forms that say the same: the order in which days or dates were picked makes no difference. */
-export const fingerprint = (values: RoutineValues): string =>
+/** Equal for forms that say the same: the order in which days, dates or measurements were picked makes no difference. */
+export const fingerprint = (values: RoutineValues, doesDayOrderCount = false): string =>
   JSON.stringify({
     ...values,
-    selectedDays: [...values.selectedDays].sort(),
+    selectedDays: doesDayOrderCount ? values.selectedDays : [...values.selectedDays].sort(),
+    vitalTypes: [...values.vitalTypes].sort(),
     specificDates: [...values.specificDates].sort()
   });

@@ -1,12 +1,11 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import type { BuiltKind } from '#routines/builtKinds.ts';
 import { getDeviceTimezone } from '#stores/devices/deviceFacts.ts';
 import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
 import { activeSeniorProfileId, linkedDevices, profile, routines, user } from '#stores/records/declarations.ts';
 import { normalizeRoutine } from '#stores/records/normalizers.ts';
 import { toMillis } from '#stores/records/times.ts';
-import type { Routine, Time } from '#stores/records/types.ts';
+import type { Routine, RoutineTypeCode, Time } from '#stores/records/types.ts';
 import { addRecord, updateRecordIf, type Draft } from '#stores/services/writes.ts';
 import { routineForms } from './routineForms.ts';
 import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
@@ -17,7 +16,7 @@ import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
  */
 
 const clientError = errorReporter('src/routes/tovira/(dynamic)/app/senior/routine');
-const pageOf = (kind: BuiltKind, page: string) =>
+const pageOf = (kind: RoutineTypeCode, page: string) =>
   `src/routes/tovira/(dynamic)/app/senior/routine/${page.replace('*', kind)}/+page`;
 
 /** Somebody else's routines ring where that person lives, which their other routines tell, or their own phone. */
@@ -33,7 +32,7 @@ function findTimezone(seniorProfileId: string): string {
   return known?.timezone || ownDevice?.timezone || getDeviceTimezone();
 }
 
-function toFields(kind: BuiltKind, values: RoutineValues) {
+function toFields(kind: RoutineTypeCode, values: RoutineValues) {
   return {
     isActive: values.isActive,
     ...toSchedule(values),
@@ -41,7 +40,7 @@ function toFields(kind: BuiltKind, values: RoutineValues) {
   };
 }
 
-export async function createRoutine(kind: BuiltKind, values: RoutineValues, draft: Draft): Promise<void> {
+export async function createRoutine(kind: RoutineTypeCode, values: RoutineValues, draft: Draft): Promise<void> {
   const identity = get(user);
   if (!identity) throw new Error('You need to be logged in to save.');
   const seniorProfileId = get(activeSeniorProfileId) || identity.uid;
@@ -60,7 +59,8 @@ export async function createRoutine(kind: BuiltKind, values: RoutineValues, draf
     photos: [],
     meds: [],
     vitals: [],
-    ...toFields(kind, values)
+    ...toFields(kind, values),
+    ...routineForms[kind].fixedFields
   };
   try {
     await addRecord('routines', routine, draft);
@@ -74,23 +74,24 @@ export async function createRoutine(kind: BuiltKind, values: RoutineValues, draf
 
 const isTime = (value: object): value is Exclude<Time, string> => value instanceof Date || 'seconds' in value;
 
-/** Whether two stored values say the same, whatever way their times came. */
+/** Whether two stored values say the same, whatever way their times came. Entries of lists may get new ids at each save. */
 function isSame(one: unknown, other: unknown): boolean {
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return (one ?? null) === (other ?? null);
   if (isTime(one) && isTime(other)) return toMillis(one) === toMillis(other);
   const fields = new Set([...Object.keys(one), ...Object.keys(other)]) as Set<never>;
-  return [...fields].every((field) => isSame(one[field], other[field]));
+  return [...fields].every((field) => field === 'id' || isSame(one[field], other[field]));
 }
 
 /**
  * Writes what the form says over the routine as the form was filled from it, and gives the routine as it is then. What
  * somebody else changed meanwhile is never overwritten.
  */
-export async function updateRoutine(kind: BuiltKind, known: Routine, values: RoutineValues): Promise<Routine> {
+export async function updateRoutine(kind: RoutineTypeCode, known: Routine, values: RoutineValues): Promise<Routine> {
   const uid = get(user)?.uid;
   const seniorId = get(activeSeniorProfileId);
-  const fields = toFields(kind, values);
-  const names = Object.keys(fields) as (keyof typeof fields)[];
+  const fields: Partial<Routine> = toFields(kind, values);
+  for (const name of Object.keys(routineForms[kind].fixedFields ?? {})) delete fields[name as keyof Routine];
+  const names = Object.keys(fields) as (keyof Routine)[];
 
   let isStored = false;
 

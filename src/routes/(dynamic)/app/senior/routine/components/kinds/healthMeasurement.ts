@@ -1,0 +1,94 @@
+import { frequencyText } from '#routines/schedule.ts';
+import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
+import type { RoutineForm } from '../form/routineForm.ts';
+import { readExactSchedule, type RoutineValues } from '../form/routineValues.ts';
+
+type Side = 'lowLimit' | 'highLimit';
+type Limit = { side: Side; label: string; usual: string };
+
+const low = (usual: string, label = 'Low'): Limit => ({ side: 'lowLimit', label, usual });
+const high = (usual: string, label = 'High'): Limit => ({ side: 'highLimit', label, usual });
+
+const limits: Partial<Record<string, Limit[]>> = {
+  'blood-pressure-pulse': [low('95', 'Low (SYS)'), high('150', 'High (DIA)')],
+  'blood-sugar-glucose': [low('70'), high('180')],
+  'heart-rate-pulse': [low('50'), high('100')],
+  'body-temperature': [high('38.0')],
+  'oxygen-saturation': [low('92')]
+};
+
+/** The limits that a kind of reading can have; a weight has none. */
+export const limitsOf = (type: string): Limit[] => limits[type] ?? [];
+
+export const usualLimits = (type: string): Record<Side, string> => ({
+  lowLimit: '',
+  highLimit: '',
+  ...Object.fromEntries(limitsOf(type).map(({ side, usual }) => [side, usual]))
+});
+
+/** Null where there is no limit, NaN for a text that is no number. Many keyboards offer only a decimal comma. */
+function readLimit(values: RoutineValues, side: Side): number | null {
+  const isShown = values.hasLimits && limitsOf(values.measurementType).some((limit) => limit.side === side);
+  if (!isShown || !values[side]) return null;
+  return /^(\d+[.,]?\d*|[.,]\d+)$/.test(values[side]) ? Number(values[side].replace(',', '.')) : NaN;
+}
+
+const labelOf = (type: string) => measurementLabels[type] ?? 'Health Measurement';
+const firstType = 'blood-pressure-pulse';
+
+export const healthMeasurementForm: RoutineForm = {
+  heading: ['Never miss', 'a vital reading.'],
+  introduction: 'Set a reminder and Tovira will prompt the measurement at the right time, every day.',
+  hint: {
+    emoji: '💡',
+    iconClass: 'icon-lightbulb-duotone',
+    title: 'Set it once.',
+    text: 'At the scheduled time, a reminder appears automatically. The reading is logged and visible to everyone connected to this account.'
+  },
+  noun: 'measurement',
+  messages: {
+    saving: 'Saving measurement reminder...',
+    saved: 'Health measurement saved!',
+    failed: "Couldn't save. Please try again."
+  },
+
+  start: { measurementType: firstType, ...usualLimits(firstType) },
+
+  read(routine) {
+    const measurementType = routine.measurementType || firstType;
+    const usual = usualLimits(measurementType);
+    // A limit that was left empty on purpose must not come back with the next save.
+    const textOf = (limit: number | null | undefined, side: Side) =>
+      String(limit ?? (routine.alertThresholdEnabled && limit === null ? '' : usual[side]));
+    return {
+      ...readExactSchedule(routine),
+      measurementType,
+      hasLimits: routine.alertThresholdEnabled ?? true,
+      lowLimit: textOf(routine.alertThresholdLow, 'lowLimit'),
+      highLimit: textOf(routine.alertThresholdHigh, 'highLimit')
+    };
+  },
+
+  findProblems(values, check) {
+    const problems = check(values);
+    for (const { side } of limitsOf(values.measurementType)) {
+      if (!Number.isFinite(readLimit(values, side) ?? 0)) problems[side] = 'Please enter a number, or leave it empty.';
+    }
+    return problems;
+  },
+
+  toRecord: (values) => ({
+    title: labelOf(values.measurementType),
+    details: values.details,
+    isReadRemindersAloud: values.isReadRemindersAloud,
+    measurementType: values.measurementType,
+    alertThresholdEnabled: values.hasLimits,
+    alertThresholdLow: readLimit(values, 'lowLimit'),
+    alertThresholdHigh: readLimit(values, 'highLimit')
+  }),
+
+  cardHead: ({ measurementType }) => ({ title: measurementLabels[measurementType] }),
+
+  preview: (values) =>
+    `${labelOf(values.measurementType)} reminder · ${values.time || '07:00'} · ${frequencyText('summary', values)}`
+};
