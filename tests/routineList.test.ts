@@ -99,7 +99,7 @@ test('moving a routine writes no more than it has to, keeps the focus, and shows
   const menu = page.getByRole('button', { name: 'More options' });
   await expect(menu).toBeFocused();
   await menu.press('Enter');
-  await expect(page.getByRole('menuitem')).toHaveText(['Edit', 'Collapse', 'Move Down', 'Delete']);
+  await expect(page.getByRole('menuitem')).toHaveText(['Edit', 'History', 'Collapse', 'Move Down', 'Delete']);
   await page.keyboard.press('Escape');
 
   await setRoutines(backend, uid, [0, 0, 0]);

@@ -176,6 +176,11 @@ export async function deleteSchedulesForRoutine(routineId: string, seniorId: str
     'routineSchedules',
     records.map(({ id }) => id)
   );
-  routineSchedules.set(noSchedules);
+  // By now the lists may be another routine's.
+  const isOfOther = (schedule: RoutineSchedule) => schedule.routineId !== routineId;
+  routineSchedules.update(({ inRange, pinnedUpcoming }) => ({
+    inRange: inRange.filter(isOfOther),
+    pinnedUpcoming: pinnedUpcoming.filter(isOfOther)
+  }));
   return records.length;
 }

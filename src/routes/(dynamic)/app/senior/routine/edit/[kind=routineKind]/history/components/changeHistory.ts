@@ -1,0 +1,67 @@
+import { toast } from 'svelte-sonner';
+import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import type { Routine } from '#stores/records/types.ts';
+import { touchRoutine } from '#stores/routines/corrections.ts';
+import { deleteSchedulesForRoutine } from '#stores/routines/routineSchedules.ts';
+import { requireOnline } from '#stores/services/network.ts';
+import { boldName } from '#ui/texts/formattedText.ts';
+
+/** The backend's answer to a write, such as a new occurrence, takes a moment. */
+export const backendPause = () => delay(1000);
+
+const reporterOf = ({ routineTypeCode }: Routine) =>
+  errorReporter(`src/routes/tovira/(dynamic)/app/senior/routine/edit/${routineTypeCode}/history/+page`);
+
+/** With all occurrences gone, the routine's alarms depend on this write. */
+async function touchInsistently(id: string, triesLeft = 3): Promise<void> {
+  try {
+    await touchRoutine(id);
+  } catch (error) {
+    if (triesLeft === 1) throw error;
+    await backendPause();
+    await touchInsistently(id, triesLeft - 1);
+  }
+}
+
+async function reset(routine: Routine, seniorId: string, reload: () => void): Promise<number> {
+  let count: number | undefined;
+  try {
+    count = await deleteSchedulesForRoutine(routine.id, seniorId);
+    await touchInsistently(routine.id);
+    await backendPause();
+    return count;
+  } catch (error) {
+    throw reporterOf(routine)(error, 'handleResetSchedules', 'RESET_SCHEDULES', { params: { id: routine.id } });
+  } finally {
+    if (count !== undefined) reload();
+  }
+}
+
+export function handleResetSchedules(routine: Routine, seniorId: string, reload: () => void): void {
+  if (!requireOnline('reset schedules')) return;
+  const outlook = routine.isActive ? ' New schedule created.' : '';
+  createToviraDeleteDialog({
+    title: 'Reset All Schedules',
+    description: `Are you sure you want to delete <b>all</b> schedule history for ${boldName(routine.title)}? This action cannot be undone.`,
+    deleteDialog: { cancelButtonMessage: 'No, Keep', continueButtonMessage: 'Yes, Delete All' },
+    callback: () =>
+      void toast.promise(reset(routine, seniorId, reload), {
+        loading: 'Resetting schedules...',
+        success: (count) => `${count} ${count === 1 ? 'schedule' : 'schedules'} deleted.${outlook}`,
+        error: "Couldn't reset schedules. Please try again."
+      })
+  });
+}
+
+/** Writes the routine as it is, so that the backend plans it anew. */
+export async function saveRoutineForTest(routine: Routine, seniorId: string, reload: () => void): Promise<void> {
+  try {
+    await touchRoutine(routine.id, seniorId);
+  } catch (error) {
+    throw reporterOf(routine)(error, 'handleSaveRoutineForTest', 'SAVE_ROUTINE_FOR_TEST');
+  }
+  await backendPause();
+  reload();
+}
