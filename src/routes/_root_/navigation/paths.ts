@@ -51,6 +51,7 @@ export const paths = {
   notes: '/app/caregiver/notes/',
   reports: '/app/caregiver/reports/',
   addNewSenior: '/app/caregiver/add-new-senior/',
+  seniorAdditionalInfo: '/app/caregiver/add-new-senior/additional-info/',
   editLink: '/app/caregiver/edit-link/',
   caregiverEditMyProfileLink: '/app/caregiver/edit-my-profile-link/',
 

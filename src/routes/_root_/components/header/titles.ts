@@ -55,6 +55,7 @@ const pageNames: Record<string, string> = {
   [paths.activity]: 'Activity',
   [paths.notes]: 'Notes',
   [paths.reports]: 'Reports',
+  [paths.seniorAdditionalInfo]: 'Add New Senior',
   [paths.editLink]: 'Edit Senior',
   [paths.caregiverEditMyProfileLink]: 'My Profile'
 };

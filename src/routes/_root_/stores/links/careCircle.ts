@@ -1,6 +1,6 @@
 import { PUBLIC_PICTURE_URL } from '$app/env/public';
 import { addressOf } from '#lib/multi/utils/build.ts';
-import type { CustomPermissions, Media, ProfileLink } from '../records/types.ts';
+import type { AccessLevelCode, CustomPermissions, Media, Profile, ProfileLink } from '../records/types.ts';
 
 const picture = (path: string) => addressOf(PUBLIC_PICTURE_URL) + path;
 
@@ -53,7 +53,7 @@ export function getRelationshipIcon(value: string): string {
 }
 
 export interface AccessPreset {
-  code: string;
+  code: AccessLevelCode;
   emoji: string;
   icon?: string;
   label: string;
@@ -90,8 +90,8 @@ export const accessPresets: AccessPreset[] = [
     label: 'Family Monitor',
     description: 'View schedule, help with intake, no editing, get alerts.',
     badge: 'VIEW ONLY',
-    badgeClass: 'bg-yellow-700',
-    badgeTextClass: 'text-yellow-50'
+    badgeClass: 'bg-yellow-300',
+    badgeTextClass: 'text-yellow-900'
   },
   {
     code: 'emergency-contact',
@@ -123,6 +123,12 @@ export const isLinkDisabled = (link: ProfileLink): boolean => !!(link.isDisabled
 
 /** What a caregiver calls the senior of a link. */
 export const seniorNameOf = (link: ProfileLink): string => link.seniorTitle || link.resolvedNickname;
+
+/** The caregiver of a link on the senior's pages. That can be the user, who manages the senior or is both. */
+export function caregiverOf(link: ProfileLink, own: Profile | null): { name: string; photoUrl?: string | null } {
+  if (link.caregiverProfileId !== own?.id) return { name: link.resolvedNickname, photoUrl: link.resolvedPhotoUrl };
+  return { name: own.nickname || 'Your Account', photoUrl: own.photoMedia?.downloadUrl };
+}
 
 export function areCustomPermissionsEqual(one?: CustomPermissions | null, other?: CustomPermissions | null): boolean {
   if (!one || !other) return !one && !other;

@@ -1,0 +1,58 @@
+import type { Problems } from '#lib/multi/utils/findProblems.ts';
+import { linkSwitches, linkViews, type LinkEdit, type LinkSide } from '#stores/links/linkEdits.ts';
+import type { AccessLevelCode, CustomPermissions, ProfileLink } from '#stores/records/types.ts';
+import { permissionToggles, toPermissions } from '../access/permissions.ts';
+
+/** Who edits, and whose description: the four pages of the editor. */
+export type LinkPage = Pick<LinkEdit, 'side' | 'view'>;
+
+/** A page has only the fields that it writes. */
+export interface LinkValues {
+  title: string;
+  notes: string;
+  isActive: boolean;
+  relationship?: string;
+  access?: { level: AccessLevelCode; permissions: CustomPermissions };
+}
+
+export const linkLimits = { title: 50, notes: 500 };
+
+export const otherSide = (side: LinkSide): LinkSide => linkSwitches[side].other;
+
+export function toLinkValues(link: ProfileLink, { side, view }: LinkPage): LinkValues {
+  const access = { level: link.accessLevelCode ?? '', permissions: toPermissions(link.customPermissions) };
+  return {
+    title: link[linkViews[view].title] ?? '',
+    notes: link[linkViews[view].notes] ?? '',
+    isActive: !link[linkSwitches[side].flag],
+    ...(view === 'caregiver' && { relationship: link.relationship ?? '' }),
+    ...(view === 'caregiver' && side === 'senior' && { access })
+  };
+}
+
+/** In the order of the fields on the screen. */
+export function findLinkProblems({ relationship, title, notes, access }: Omit<LinkValues, 'isActive'>): Problems {
+  return {
+    ...(relationship === '' && { relationship: 'Relationship is required' }),
+    ...(title.length > linkLimits.title && { title: `Title cannot exceed ${linkLimits.title} characters` }),
+    ...(notes.length > linkLimits.notes && { notes: `Notes cannot exceed ${linkLimits.notes} characters` }),
+    ...(access?.level === '' && { accessLevel: 'Access level is required' })
+  };
+}
+
+/** The words as they stand; of the switch, the level and the permissions only what this editor changed. */
+export function toLinkEdit(page: LinkPage, values: LinkValues, loaded: LinkValues): LinkEdit {
+  const { title, notes, relationship, isActive, access } = values;
+  const flags = permissionToggles.flatMap(({ flag }) =>
+    access?.permissions[flag] === loaded.access?.permissions[flag] ? [] : [[flag, access?.permissions[flag]]]
+  );
+  return {
+    ...page,
+    title,
+    notes,
+    relationship,
+    isActive: isActive === loaded.isActive ? undefined : isActive,
+    accessLevelCode: access?.level === loaded.access?.level ? undefined : access?.level,
+    permissions: flags.length ? Object.fromEntries(flags) : undefined
+  };
+}
