@@ -34,6 +34,8 @@ export const variables = defineEnvVars({
   PUBLIC_CLIENT_SECRET: text('localBackend000'),
   PUBLIC_EXPORT_VIEW_LEVEL: text('tovira'),
   PUBLIC_EXPORT_SENSITIVITY: text('sideload'),
+  /** Where "Contact Us" writes to. */
+  PUBLIC_CONTACT_EMAIL: text('support@tovira.example'),
   PUBLIC_FAVICON_DARK_URL: text('/favicon.svg'),
   PUBLIC_FAVICON_LIGHT_URL: text('/favicon.svg'),
 

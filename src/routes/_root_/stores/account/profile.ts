@@ -32,7 +32,7 @@ import { normalizeProfile, profileDefaults, type StoredRecord } from '../records
 import { forgetAtSignOut } from '../records/session.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from '../records/types.ts';
-import { transact, writeFields } from '../services/writes.ts';
+import { rewriteFields, transact, writeFields } from '../services/writes.ts';
 
 export { uploadOAuthPhoto, uploadOAuthPhotoViaCloudFunction } from './socialPhoto.ts';
 
@@ -270,19 +270,26 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
 }
 
 type ProfileFields = Partial<Omit<Profile, 'id'>>;
+/** Whole fields, or how they follow from the profile as the server has it at that moment. */
+export type ProfileChange = ProfileFields | ((stored: Profile) => ProfileFields);
 
 /** What was written shows at once: on a slow line the listener tells of it seconds later. */
-async function writeProfile(uid: string, fields: ProfileFields): Promise<boolean> {
+async function writeProfile(uid: string, change: ProfileChange): Promise<boolean> {
   const store = get(profile)?.id === uid ? profile : activeSeniorProfile;
   const before = get(store);
-  if (!(await writeFields('profiles', uid, () => fields))) return false;
+  let fields: ProfileFields = {};
+  const writing =
+    typeof change === 'function'
+      ? rewriteFields('profiles', uid, (stored) => (fields = change(normalizeProfile(stored).data)))
+      : writeFields('profiles', uid, () => (fields = change));
+  if (!(await writing)) return false;
   const given = Object.entries(fields).filter(([, value]) => value !== undefined);
   if (before?.id === uid && get(store) === before) store.set({ ...before, ...Object.fromEntries(given) });
   return true;
 }
 
 /** Writes the own profile; a display name also goes to the identity. */
-export async function updateUserProfile(fields: ProfileFields, displayName?: string): Promise<void> {
+export async function updateUserProfile(fields: ProfileChange, displayName?: string): Promise<void> {
   const uid = get(user)?.uid;
   if (!uid) throw new Error('User is not authenticated. Please log in again.');
   try {
@@ -297,7 +304,7 @@ export async function updateUserProfile(fields: ProfileFields, displayName?: str
   }
 }
 
-export async function updateActiveSeniorProfile(fields: ProfileFields): Promise<void> {
+export async function updateActiveSeniorProfile(fields: ProfileChange): Promise<void> {
   const uid = get(activeSeniorProfileId);
   if (!uid) throw new Error('No active senior profile selected.');
   try {

@@ -101,7 +101,21 @@ export async function writeFields(
   return true;
 }
 
-/** The same for a record that knows when it was last changed. */
+/** The same for fields that build on what is stored: nobody's change in between gets lost. */
+export async function rewriteFields(
+  collectionName: string,
+  id: string,
+  makeFields: (stored: StoredRecord) => StoredRecord
+): Promise<boolean> {
+  if (!hasBackend) return false;
+  await change(collectionName, async (transaction, { db, doc }) => {
+    const reference = doc(db, collectionName, id);
+    transaction.update(reference, makeFields((await transaction.get(reference)).data() ?? {}));
+  });
+  return true;
+}
+
+/** As `writeFields`, for a record that knows when it was last changed. */
 export async function updateRecord(collectionName: string, id: string, changes: object): Promise<void> {
   await writeFields(collectionName, id, ({ serverTimestamp }) => ({ ...changes, updatedAt: serverTimestamp() }));
 }
