@@ -131,6 +131,11 @@
       getLaunchUrl: () => undefined
     },
     Device: { getId: () => ({ identifier: settings.identifier }) },
+    DeviceLock: {
+      isSecure: () => ({ isSecure: true }),
+      // A person at the desk is asked; a test answers by `answer`.
+      authenticate: ({ title }) => ({ isPassed: confirm(`${title}\nIs this the right finger?`) })
+    },
     SocialLogin: {
       login: () => ({
         result: { idToken: JSON.stringify({ sub: 'device-user', email: 'device@example.com', email_verified: true }) }

@@ -5,6 +5,7 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
 import { backDestination, routes } from '#navigation/routes.ts';
+import { appLock } from './appLock.svelte.ts';
 
 const hubPages: string[] = [
   paths.vitals,
@@ -19,6 +20,7 @@ const exitPages: string[] = [paths.dashboard, paths.members, paths.start];
 
 /** Closes the newest dialog or popup, else leads out of the page, else puts the app into the background. */
 export async function handleBackKey(): Promise<void> {
+  if (appLock.isShown) return Essentials.sendToBackground();
   await delay(100); // What the key has just closed by itself takes its name off the list first.
   if (closeNewestDialog()) return;
   const { pathname } = location;
