@@ -35,6 +35,7 @@ export const paths = {
   changePassword: '/app/settings/privacy-security/change-password/',
   aboutUs: '/app/settings/about-us/',
   connectedDevices: '/app/settings/connected-devices/',
+  deviceList: '/app/settings/connected-devices/list/',
   addNewDevice: '/app/settings/connected-devices/add-new-device/',
   editDevice: '/app/settings/connected-devices/edit-device/',
 

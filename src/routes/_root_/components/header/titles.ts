@@ -47,6 +47,7 @@ export const findPageTitle = (flags: RouteFlags): string | undefined =>
 /** Pages whose header has no title, or the title of their group. */
 const pageNames: Record<string, string> = {
   [paths.changePassword]: 'Change Password',
+  [paths.deviceList]: 'Connected Devices',
   [paths.routines]: 'Routine',
   [paths.vitals]: 'Vitals',
   [paths.care]: 'Care',

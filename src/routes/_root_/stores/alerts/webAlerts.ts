@@ -5,7 +5,7 @@ import { finishedStatuses, isAnswered } from './alertResponses.ts';
 import { fetchList, fetchRecord, listenToList } from '../services/listen.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
-import type { RoutineSchedule, Time } from '../records/types.ts';
+import type { AlertScheduleDevice, RoutineSchedule } from '../records/types.ts';
 import { updateRecord } from '../services/writes.ts';
 
 /*
@@ -20,23 +20,6 @@ const source = '[_root_/stores/webAlerts]';
 const pollPeriod = 5 * timeUnits.MINUTE;
 const idleTime = timeUnits.MINUTE;
 const retryTime = 3 * timeUnits.SECOND;
-
-export type AlertScheduleDevice = {
-  id: string;
-  seniorProfileId: string;
-  deviceId: string;
-  /** Missing when the senior is meant. */
-  targetProfileId?: string;
-  scheduleId: string;
-  routineId: string;
-  status: 'waiting' | 'ringing' | 'snoozed' | 'active' | 'acknowledged' | 'cancelled';
-  setSystemAlarm: Time;
-  soundAt: Time;
-  soundNotifications: boolean;
-  alertedAt: Time | null;
-  createdAt: Time;
-  updatedAt: Time;
-};
 
 /** The device whose alarms ring in this page; null before the start and after a sign-out. */
 let alertListenerDeviceId: string | null = null;

@@ -7,7 +7,7 @@ import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
-import { updateRecord } from '../services/writes.ts';
+import { updateRecord, writeFields } from '../services/writes.ts';
 import { entryPath } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
@@ -125,6 +125,10 @@ export async function updateDeviceSettings(
     throw clientError(error, 'updateDeviceSettings', 'UPDATE_DEVICE_SETTINGS', { params });
   }
 }
+
+/** The backend answers with a push, and the device shows which one it is. */
+export const requestIdentification = (id: string) =>
+  writeFields('devices', id, ({ serverTimestamp }) => ({ identifyRequest: serverTimestamp() }));
 
 export async function unlinkSeniorFromDevice(id: string, seniorProfileId: string): Promise<void> {
   try {

@@ -360,6 +360,24 @@ export type OfflineResponse = {
   givenOn?: 'card' | 'plan';
 };
 
+/** What one device does about one occurrence. Only the backend creates them. */
+export type AlertScheduleDevice = {
+  id: string;
+  seniorProfileId: string;
+  deviceId: string;
+  /** Missing when the senior is meant. */
+  targetProfileId?: string;
+  scheduleId: string;
+  routineId: string;
+  status: 'waiting' | 'ringing' | 'snoozed' | 'active' | 'acknowledged' | 'cancelled';
+  setSystemAlarm: Time;
+  soundAt: Time;
+  soundNotifications: boolean;
+  alertedAt: Time | null;
+  createdAt: Time;
+  updatedAt: Time;
+};
+
 export type VitalType =
   | 'blood-pressure-pulse'
   | 'blood-sugar-glucose'
