@@ -1,5 +1,5 @@
-// Stands in for the host of pictures that are no part of the app: a glyph for each relationship, and for everything
-// else, such as wallpapers, a calm area of colour, with a figure in it where a person is meant.
+// Stands in for the host of pictures that are no part of the app: a glyph for each relationship, portraits to choose
+// from, and for everything else, such as wallpapers, a calm area of colour, with a figure in it where a person is meant.
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import type { Handler } from '../http.ts';
@@ -37,11 +37,33 @@ function drawRelationship(path: string): string | undefined {
 <g fill="#33265a" transform="translate(51 51) scale(.6)">${lines}</g></svg>`;
 }
 
+const portraits: Record<string, [drawing: string, ground: string]> = {
+  'default-senior': ['margaret', '#a5d6c5'],
+  'default-caregiver': ['anna', '#d9cef0'],
+  'default-both': ['josef', '#fbe0cc'],
+  'preset-one': ['margaret', '#ffe59c'],
+  'preset-two': ['josef', '#c6d6f7'],
+  'preset-three': ['anna', '#b4dcd8'],
+  'preset-four': ['margaret', '#f8c9c5'],
+  'preset-five': ['josef', '#ffe59c'],
+  'preset-six': ['anna', '#f8c9c5'],
+  'preset-seven': ['margaret', '#c6d6f7'],
+  'preset-eight': ['josef', '#d9cef0']
+};
+
+function drawPortrait(path: string): string | undefined {
+  const name = /\/avatars\/([\w-]+)\.png$/.exec(path)?.[1] ?? '';
+  if (!Object.hasOwn(portraits, name)) return;
+  const [drawing, ground] = portraits[name]!;
+  const file = new URL(`../../src/lib/ui/pictures/assets/portrait-${drawing}.svg`, import.meta.url);
+  return readFileSync(file, 'utf8').replace('>', `><rect width="160" height="160" fill="${ground}"/>`);
+}
+
 export const pictures: Handler = {
   handle(_request, response, { pathname }) {
     if (!pathname.startsWith('/pictures/')) return false;
     response.writeHead(200, { 'content-type': 'image/svg+xml', 'cache-control': 'max-age=3600' });
-    response.end(drawRelationship(pathname) ?? drawArea(pathname));
+    response.end(drawRelationship(pathname) ?? drawPortrait(pathname) ?? drawArea(pathname));
     return true;
   }
 };

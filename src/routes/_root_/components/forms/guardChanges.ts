@@ -10,6 +10,8 @@ interface Editor {
   save: () => unknown;
   /** "No - Close", before the page goes. */
   discard?: () => void;
+  /** After the question, the user goes on to the bare path of where they were heading. */
+  dropsQuery?: boolean;
 }
 
 /**
@@ -18,7 +20,7 @@ interface Editor {
  *   const editor = guardChanges({ isChanged: () => isChanged, save: handleSave });
  *   editor.finish(paths.routines); // after a successful save
  */
-export function guardChanges({ isChanged, save, discard }: Editor) {
+export function guardChanges({ isChanged, save, discard, dropsQuery }: Editor) {
   const uid = get(user)?.uid;
   const managedId = get(activeSeniorProfileId);
   /** Where the user was going when they chose to save first. */
@@ -46,13 +48,14 @@ export function guardChanges({ isChanged, save, discard }: Editor) {
 
   function ask({ pathname, search }: URL): boolean {
     if (isLeaving || !canSave() || !isChanged()) return false;
+    const target = dropsQuery ? pathname : pathname + search;
     openDialog('controlDialogUnsavedChanges', {
       closeCallback() {
         discard?.();
-        leave(pathname + search);
+        leave(target);
       },
       saveCallback() {
-        destination = pathname + search;
+        destination = target;
         return save();
       }
     });

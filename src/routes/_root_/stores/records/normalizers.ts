@@ -86,7 +86,10 @@ export const profileDefaults = {
 export function normalizeProfile(stored: StoredRecord): Normalized<Profile> {
   const missing = filler(stored);
   missing.plain(profileDefaults);
-  missing.lists('insuranceCardPhotos');
+  // The first versions kept a single card.
+  if (!Array.isArray(stored.insuranceCardPhotos)) {
+    missing.set('insuranceCardPhotos', [stored.insuranceCardPhotoMedia].filter(isRecord));
+  }
   missing.settings('notificationSettings', defaultNotificationSettings);
   missing.settings('appearance', defaultAppearance);
   missing.settings('quietHours', defaultQuietHours);

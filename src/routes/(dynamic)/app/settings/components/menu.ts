@@ -1,6 +1,6 @@
 import { isSideloadBuild } from '#lib/multi/utils/build.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { hasPage, paths } from '#navigation/paths.ts';
+import { paths } from '#navigation/paths.ts';
 
 /** A row of the menu: it leads to a page, or opens something over the menu. */
 export interface MenuRow {
@@ -113,8 +113,5 @@ const groups: MenuGroup[] = [
   }
 ];
 
-const builtGroups = groups
-  .map((group) => ({ ...group, rows: group.rows.filter(({ href }) => !href || hasPage(href)) }))
-  .filter(({ rows, isHidden }) => rows.length && !isHidden);
-
-export const menuGroups = (isCaregiver: boolean) => builtGroups.filter((group) => !isCaregiver || !group.isForSeniors);
+export const menuGroups = (isCaregiver: boolean) =>
+  groups.filter(({ isHidden, isForSeniors }) => !isHidden && !(isCaregiver && isForSeniors));
