@@ -8,6 +8,7 @@ import type {
   ActivityEvent,
   CaregiverNote,
   DeviceRecord,
+  DeviceSummary,
   OfflineResponse,
   PendingProfileDetails,
   Profile,
@@ -80,6 +81,11 @@ export const activeSeniorLink = personalPersistedStore<ProfileLink | null>(
 export const linkedDevices = personalPersistedStore<DeviceRecord[]>('stores.tvLink.linkedTvDevices', []);
 /** The device list has been received at least once. */
 export const linkedDevicesSynced = personalPersistedStore<boolean>('stores.tvLink.linkedTvDevicesSynced', false);
+/** The devices of a caregiver's seniors as they were last seen, by senior. */
+export const deviceCache = personalPersistedStore<Record<string, DeviceSummary[]>>(
+  'stores.caregiverDashboard.deviceCache',
+  {}
+);
 /** This browser's own device id. It stays with the device, whoever signs in. */
 export const webDeviceId = persistedSyncStore<string>('stores.tvLink.webDeviceId', '');
 export const currentDeviceId = derived([deviceId, webDeviceId], ([native, web]) => (isNative ? native : web));
@@ -126,13 +132,23 @@ export const otherOverviewReadings = personalPersistedStore<VitalReading[]>('tov
 /** The activity feed, newest first. */
 export const activityEvents = personalStore<ActivityEvent[]>([]);
 export const activityEventsLoading = personalStore(true);
+/** The feed was refused, or no answer has come for too long: what the list lacks means nothing. */
+export const hasActivityFailed = personalStore(false);
+export const hasMoreEvents = personalStore(false);
 /** Filters of the feed; null shows all. */
 export const activeActivityCategory = personalStore<ActivityCategory | null>(null);
 export const activeActivitySeniorId = personalStore<string | null>(null);
 
-/** The loaded part of the open care journal, newest first. */
-export const caregiverNotes = personalPersistedStore<CaregiverNote[]>('tovira.caregiverNotes:v1', []);
+/** The loaded part of the open care journal, newest first. Another tab has got to another page of it. */
+export const caregiverNotes = personalPersistedStore<CaregiverNote[]>('tovira.caregiverNotes:v1', [], {
+  followsOtherTabs: false
+});
 export const hasMoreNotes = personalStore(true);
+/** The link whose journal was opened last. */
+export const lastJournalLinkId = personalPersistedStore<string | null>(
+  'stores.caregiverNotes.lastSelectedLinkId',
+  null
+);
 
 /** Whether weights and temperatures are shown in imperial units. */
 export const isImperial = derived(subjectProfile, (person) => person?.metricSystemId === 1);

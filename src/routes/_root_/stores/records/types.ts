@@ -230,6 +230,9 @@ export type DeviceRecord = {
   updatedAt?: Time;
 };
 
+/** A device as a caregiver's dashboard lists it; `name` is what that senior calls it. */
+export type DeviceSummary = Pick<DeviceRecord, 'deviceId' | 'deviceType' | 'lastActive'> & { name: string };
+
 export type RoutineTypeCode =
   'scheduled-routine' | 'medication' | 'health-measurement' | 'daily-habit' | 'safety-check-in' | 'doctor-appointment';
 

@@ -139,11 +139,12 @@ const ofDay = (reader: string, seniorId: string, date: Date) =>
 export function subscribeDaySchedules(
   seniorProfileId: string,
   date: Date,
-  onChange: (schedules: RoutineSchedule[]) => void
+  onChange: (schedules: RoutineSchedule[]) => void,
+  onFailure = () => onChange([])
 ): () => void {
   return listenToList(ofDay('subscribeDaySchedules', seniorProfileId, date), onChange, (error) => {
     clientError(error, 'subscribeDaySchedules', undefined, { params: { seniorProfileId, date: date.toISOString() } });
-    onChange([]);
+    onFailure();
   });
 }
 

@@ -1,0 +1,17 @@
+/* A caregiver's pages write times the British way, whatever the app's language. */
+
+const hourAndMinute = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+const wholeDate = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
+
+/** Making a format takes far longer than using one, and a feed has many rows. */
+function formatter(options: Intl.DateTimeFormatOptions): (moment: Date | number) => string {
+  const { format } = new Intl.DateTimeFormat('en-GB', options);
+  return (moment) => (Number.isNaN(new Date(moment).getTime()) ? '' : format(moment));
+}
+
+/** "08:04". */
+export const clockTime = formatter(hourAndMinute);
+/** "Thursday 5 March 2026". */
+export const longDate = formatter(wholeDate);
+/** "Thursday 5 March 2026 at 08:04". */
+export const longDateAndTime = formatter({ ...wholeDate, ...hourAndMinute });

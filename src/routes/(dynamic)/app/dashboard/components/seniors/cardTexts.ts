@@ -1,0 +1,107 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
+import { displayTime } from '#ui/pickers/timeWheel.ts';
+import { clockTime } from '../../../components/britishTimes.ts';
+import { daysBetween } from '../plan/dates.ts';
+
+/** Devices check in more often than that while they run. */
+const onlineFor = 40 * timeUnits.MINUTE;
+
+/** 0 also for a time that was read back from storage: much may have happened since. */
+const liveMillis = (time: Time | null | undefined) =>
+  time instanceof Date || (time && typeof time === 'object' && 'toDate' in time) ? toMillis(time) : 0;
+
+export const isDeviceOnline = ({ lastActive }: DeviceSummary, now: Date): boolean =>
+  now.getTime() - liveMillis(lastActive) < onlineFor;
+
+export function formatLastCheckIn(devices: DeviceSummary[], now: Date): string {
+  const latest = Math.max(0, ...devices.map(({ lastActive }) => liveMillis(lastActive)));
+  if (!latest) return '...';
+  if (now.getTime() - latest < timeUnits.MINUTE) return 'Just now';
+  const date = new Date(latest);
+  const daysAgo = daysBetween(date, now);
+  if (!daysAgo) return clockTime(date);
+  const day = daysAgo === 1 ? 'Yesterday' : date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
+  return `${day} ${clockTime(date)}`;
+}
+
+const deviceTypeIcons: Partial<Record<string, string>> = {
+  tv: 'tovira-icon-tv',
+  web: 'tovira-icon-web',
+  desktop: 'tovira-icon-web',
+  tablet: 'tovira-icon-tablet'
+};
+
+export const deviceIcon = (deviceType: string): string => deviceTypeIcons[deviceType] ?? 'tovira-icon-mobile';
+
+export function getAlertLabel(alert: RoutineSchedule, titles?: Map<string, string>): string {
+  if (alert.alertType === 'note') return alert.noteText || 'Note';
+  return titles?.get(alert.routineId) || alert.appointmentReminderLabel || 'Routine';
+}
+
+const blue = 'text-blue-600 dark:text-blue-300';
+const outcomes = {
+  taken: { routine: 'Completed', note: 'Seen', color: 'text-on-well' },
+  skipped: { routine: 'Skipped', note: 'Dismissed', color: 'text-soft' },
+  active: { routine: 'Active', note: 'Showing', color: blue },
+  snoozed: { routine: 'Snoozed', note: 'Snoozed', color: blue },
+  missed: { routine: 'Missed', note: 'Expired', color: 'text-on-alert' },
+  failed: { routine: 'Failed', note: 'Failed', color: 'text-on-alert' },
+  pending: { routine: 'Pending', note: 'Pending', color: 'text-on-later' }
+};
+
+function outcomeOf({ status, userAction }: RoutineSchedule): keyof typeof outcomes {
+  if (status === 'executed' && (userAction === 'taken' || userAction === 'skipped')) return userAction;
+  if (status === 'active' || status === 'snoozed') return status;
+  if (status === 'timeout' || userAction === 'lost') return 'missed';
+  return status === 'failed' ? 'failed' : 'pending';
+}
+
+/** `answeredAt` is empty unless the alert was answered, at a time that is known. */
+export function getAlertStatus(alert: RoutineSchedule): { label: string; color: string; answeredAt: string } {
+  const outcome = outcomeOf(alert);
+  const { routine, note, color } = outcomes[outcome];
+  const time = (outcome === 'taken' || outcome === 'skipped') && toMillis(alert.userLastActionAt ?? alert.resolvedAt);
+  return { label: alert.alertType === 'note' ? note : routine, color, answeredAt: time ? clockTime(time) : '' };
+}
+
+const specialtyLabels: Partial<Record<string, string>> = {
+  'general-practice': 'General Practice',
+  cardiology: 'Cardiologist',
+  dermatology: 'Dermatologist',
+  neurology: 'Neurologist',
+  orthopedics: 'Orthopedist',
+  pediatrics: 'Pediatrician',
+  psychiatry: 'Psychiatrist',
+  ophthalmology: 'Ophthalmologist',
+  dentistry: 'Dentist',
+  ent: 'ENT',
+  urology: 'Urologist',
+  gynecology: 'Gynecologist',
+  oncology: 'Oncologist',
+  endocrinology: 'Endocrinologist',
+  gastroenterology: 'Gastroenterologist',
+  pulmonology: 'Pulmonologist',
+  rheumatology: 'Rheumatologist',
+  nephrology: 'Nephrologist',
+  other: 'Specialist'
+};
+
+/** The local midnight of a day such as "2026-07-04". */
+export const localDate = (text: string): Date => new Date(`${text}T00:00`);
+
+function formatAppointmentDay(text: string, now: Date): string {
+  const date = localDate(text);
+  return (
+    ['Today', 'Tomorrow'][daysBetween(now, date)] ??
+    date.toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short' })
+  );
+}
+
+/** "Cardiologist - Tomorrow at 2:00 PM". */
+export function formatAppointment(visit: Routine, now: Date): string {
+  const label = specialtyLabels[visit.appointmentSpecialty ?? ''] ?? (visit.appointmentDoctor || 'Appointment');
+  const time = displayTime(visit.appointmentTime, '12');
+  return `${label} - ${formatAppointmentDay(visit.appointmentDate!, now)}${time && ` at ${time}`}`;
+}

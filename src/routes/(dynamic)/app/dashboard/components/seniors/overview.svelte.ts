@@ -1,0 +1,64 @@
+import { get } from 'svelte/store';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { syncRoutineTitles, syncSeniorDevices, syncUpcomingAppointments } from '#stores/links/seniorOverview.ts';
+import { deviceCache } from '#stores/records/declarations.ts';
+import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
+import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
+import { dateText } from '../plan/dates.ts';
+import { localDate } from './cardTexts.ts';
+
+/** After this long without an answer a panel says so, and goes on listening. */
+const patience = 10 * timeUnits.SECOND;
+
+/** `value` is undefined until the first answer. */
+export type Live<Value> = { readonly value: Value | undefined; readonly hasFailed: boolean };
+
+/** Listens as long as the component lives, and anew when something changes that `start` reads. */
+function follow<Value>(start: (listener: (value: Value | null) => void) => () => void): Live<Value> {
+  let value = $state.raw<Value>();
+  let hasFailed = $state(false);
+  $effect(() => {
+    value = undefined;
+    hasFailed = false;
+    const timer = setTimeout(() => (hasFailed = true), patience);
+    const stop = start((answer) => {
+      clearTimeout(timer);
+      hasFailed = answer === null;
+      if (answer !== null) value = answer;
+    });
+    return () => {
+      clearTimeout(timer);
+      stop();
+    };
+  });
+  return {
+    get value() {
+      return value;
+    },
+    get hasFailed() {
+      return hasFailed;
+    }
+  };
+}
+
+/** What a senior's card shows, live. */
+export function createOverview(seniorId: string, now: () => Date) {
+  const today = $derived(dateText(now()));
+  return {
+    lastKnownDevices: get(deviceCache)[seniorId] ?? [],
+    devices: follow<DeviceSummary[]>((listener) => syncSeniorDevices(seniorId, listener)),
+    alerts: follow<RoutineSchedule[]>((listener) =>
+      subscribeDaySchedules(
+        seniorId,
+        localDate(today),
+        // An answered test alarm must not pass for a dose that was taken.
+        (alerts) => listener(alerts.filter(({ isTestMode }) => !isTestMode)),
+        () => listener(null)
+      )
+    ),
+    titles: follow<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
+    appointments: follow<Routine[]>((listener) => syncUpcomingAppointments(seniorId, today, listener))
+  };
+}
+
+export type Overview = ReturnType<typeof createOverview>;
