@@ -8,17 +8,23 @@ import {
   activeActivityCategory,
   activeActivitySeniorId,
   activityEvents,
-  activityEventsLoading
+  activityEventsLoading,
+  hasActivityFailed,
+  hasMoreEvents
 } from '../records/declarations.ts';
+import { keepOnly } from '../services/lastKnown.ts';
 import { fetchList, listenToList, type ListSource } from '../services/listen.ts';
 import { toMillis } from '../records/times.ts';
 import type { ActivityEvent, Time } from '../records/types.ts';
+import { forgetAtSignOut } from '../records/session.ts';
+import { createPaging, pageSize } from './paging.ts';
 
 const clientError = errorReporter('_root_/stores/activityEvents');
 
 /** As many ids as the database takes in one question. */
 const idsPerQuery = 10;
-const pageSize = 20;
+/** After this long without an answer the feed says so, and goes on listening. */
+const patience = 10 * timeUnits.SECOND;
 
 /** Notes that something happened. An extra: its failure never disturbs what the user did. */
 export async function logActivityEvent(event: Omit<ActivityEvent, 'id' | 'createdAt'>): Promise<void> {
@@ -67,84 +73,83 @@ function eventsOf(seniorIds: string[], after?: ActivityEvent): ListSource<Activi
   };
 }
 
-let hasLoadedOnce = false;
-/** The last event that was read; the next page begins after it. */
-let cursor: ActivityEvent | undefined;
-/** Changes with every feed: a page that was asked for another one comes to nothing. */
-let feedNumber = 0;
+const paging = createPaging<ActivityEvent>(hasMoreEvents);
+forgetAtSignOut(paging.restart);
 
-function publish(events: ActivityEvent[]): void {
-  activityEvents.set(events);
-  hasLoadedOnce = true;
-  activityEventsLoading.set(false);
-}
+const endOf = (page: ActivityEvent[]) => (page.length === pageSize ? page.at(-1) : undefined);
 
-/** The newest events about these seniors, live in `activityEvents`. Start it again when a filter changes. */
+/**
+ * The newest events about these seniors, live in `activityEvents`. Start it again when a filter changes: until the answer
+ * comes, those of the former list stay that belong to the new one too.
+ */
 export function syncActivityEvents(seniorIds: string[]): () => void {
-  feedNumber++;
-  cursor = undefined;
-  if (!seniorIds.length) {
-    activityEvents.set([]);
-    activityEventsLoading.set(false);
-    return () => {};
-  }
-  if (!hasLoadedOnce) activityEventsLoading.set(true);
+  const onlySenior = get(activeActivitySeniorId);
+  const onlyCategory = get(activeActivityCategory);
+  paging.restart();
+  keepOnly(
+    activityEvents,
+    ({ seniorId, category }) =>
+      seniorIds.includes(seniorId) && seniorId === (onlySenior ?? seniorId) && category === (onlyCategory ?? category)
+  );
+  hasActivityFailed.set(false);
+  activityEventsLoading.set(seniorIds.length > 0 && !get(activityEvents).length);
+  if (!seniorIds.length) return () => {};
 
-  const handleError = (error: Error, functionName: string, params: Record<string, unknown>) => {
-    clientError(error, functionName, undefined, { params });
+  const settle = (hasFailed: boolean) => {
+    clearTimeout(timer);
+    hasActivityFailed.set(hasFailed);
     activityEventsLoading.set(false);
   };
+  const timer = setTimeout(settle, patience, true);
 
-  if (get(activeActivitySeniorId) || seniorIds.length <= idsPerQuery) {
-    return listenToList(
-      eventsOf(seniorIds),
-      (events) => {
-        cursor = events.at(-1);
-        publish(withoutRepeats(events));
-      },
-      (error) => handleError(error, 'syncActivityEvents', {})
-    );
-  }
+  // More seniors than one question can hold: the newest events over all answers. There is no next page then.
+  const chunkCount = onlySenior ? 1 : Math.ceil(seniorIds.length / idsPerQuery);
+  const chunks: (ActivityEvent[] | undefined)[] = Array.from({ length: chunkCount });
+  let isIncomplete = false;
 
-  // More seniors than one question can hold: the newest events over all answers. There is no next page.
-  const chunks: (ActivityEvent[] | undefined)[] = [];
-  for (let first = 0; first < seniorIds.length; first += idsPerQuery) chunks.push(undefined);
-  const show = (chunkIndex: number, events: ActivityEvent[]) => {
+  function show(chunkIndex: number, events: ActivityEvent[]): void {
     chunks[chunkIndex] = events;
     if (chunks.includes(undefined)) return;
     const newestFirst = chunks
       .flatMap((chunk) => chunk ?? [])
       .sort((a, b) => toMillis(b.createdAt) - toMillis(a.createdAt));
-    publish(withoutRepeats(newestFirst).slice(0, pageSize));
-  };
+    activityEvents.set(withoutRepeats(newestFirst).slice(0, pageSize));
+    paging.restart(chunkCount === 1 ? endOf(events) : undefined);
+    settle(isIncomplete);
+  }
+
+  function handleError(chunkIndex: number, error: Error): void {
+    if (chunkCount === 1) {
+      clientError(error, 'syncActivityEvents');
+      return settle(true);
+    }
+    clientError(error, 'syncActivityEvents.chunk', undefined, { params: { chunkIndex } });
+    // The others go on without it.
+    isIncomplete = true;
+    show(chunkIndex, chunks[chunkIndex] ?? []);
+  }
+
   const stops = chunks.map((_, chunkIndex) =>
     listenToList(
       eventsOf(seniorIds.slice(chunkIndex * idsPerQuery)),
       (events) => show(chunkIndex, events),
-      (error) => {
-        handleError(error, 'syncActivityEvents.chunk', { chunkIndex });
-        // The others go on without it.
-        show(chunkIndex, []);
-      }
+      (error) => handleError(chunkIndex, error)
     )
   );
   return () => {
+    clearTimeout(timer);
     for (const stop of stops) stop();
   };
 }
 
-/** Adds the next page to the feed; tells whether there may be another one. */
-export async function loadMoreActivityEvents(seniorIds: string[]): Promise<boolean> {
-  if (!cursor || !seniorIds.length) return false;
-  const feed = feedNumber;
-  try {
-    const { records } = await fetchList(eventsOf(seniorIds, cursor));
-    if (!records.length || feed !== feedNumber) return false;
-    cursor = records.at(-1);
-    activityEvents.update((events) => withoutRepeats([...events, ...records]));
-    return records.length === pageSize;
-  } catch (error) {
-    clientError(error, 'loadMoreActivityEvents');
-    return false;
-  }
+/** Adds the next page to the feed; tells whether there may be another one, or null when it couldn't be read. */
+export function loadMoreActivityEvents(seniorIds: string[]): Promise<boolean | null> {
+  return paging.addPage(
+    async (after) => {
+      const { records } = await fetchList(eventsOf(seniorIds, after));
+      return { records, end: endOf(records) };
+    },
+    (records) => activityEvents.update((events) => withoutRepeats([...events, ...records])),
+    (error) => clientError(error, 'loadMoreActivityEvents')
+  );
 }

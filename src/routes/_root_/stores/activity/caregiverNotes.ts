@@ -2,26 +2,23 @@ import type { QueryDocumentSnapshot } from 'firebase/firestore/lite';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import { caregiverNotes, hasMoreNotes } from '../records/declarations.ts';
-import { emptyUnlessOffline, keepOnly } from '../services/lastKnown.ts';
+import { keepOnly } from '../services/lastKnown.ts';
 import { fetchList } from '../services/listen.ts';
 import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { CaregiverNote } from '../records/types.ts';
 import { addRecord, type Draft } from '../services/writes.ts';
+import { createPaging, pageSize } from './paging.ts';
 
 const clientError = errorReporter('_root_/stores/caregiverNotes');
 
-const pageSize = 20;
-
-let cursor: QueryDocumentSnapshot | undefined;
-/** Changes with every journal that is opened: an answer for another one comes to nothing. */
-let journalNumber = 0;
-/** The next page, while it is on its way. */
-let nextPage: Promise<boolean> | undefined;
+const paging = createPaging<QueryDocumentSnapshot>(hasMoreNotes);
+/** Whose journal is open, and what was written into it since: a first page that is on its way may lack that. */
+let journal: { seniorProfileId: string; added: CaregiverNote[] } | undefined;
 
 export function resetCaregiverNotesPaging(): void {
-  cursor = nextPage = undefined;
-  hasMoreNotes.set(true);
+  journal = undefined;
+  paging.restart();
 }
 
 forgetAtSignOut(resetCaregiverNotesPaging);
@@ -33,8 +30,8 @@ function merge(first: CaregiverNote[], second: CaregiverNote[]): CaregiverNote[]
   return all.sort((one, other) => toMillis(other.occurredAt) - toMillis(one.occurredAt));
 }
 
-const fetchPage = (seniorProfileId: string, caregiverProfileId: string, after?: QueryDocumentSnapshot) =>
-  fetchList<CaregiverNote>({
+async function fetchPage(seniorProfileId: string, caregiverProfileId: string, after?: QueryDocumentSnapshot) {
+  const { records, snapshot } = await fetchList<CaregiverNote>({
     query: ({ db, collection, query, where, orderBy, limit, startAfter }) =>
       query(
         collection(db, 'caregiverNotes'),
@@ -46,58 +43,41 @@ const fetchPage = (seniorProfileId: string, caregiverProfileId: string, after?: 
         limit(pageSize)
       )
   });
+  return { records, end: snapshot?.size === pageSize ? snapshot.docs.at(-1) : undefined };
+}
 
-/** Opens a caregiver's journal about a senior: its newest entries, into `caregiverNotes`. False when they couldn't be read. */
+/**
+ * Opens a caregiver's journal about a senior: its newest entries, into `caregiverNotes`. False when they couldn't be read;
+ * those that were known stay.
+ */
 export async function fetchCaregiverNotes(seniorProfileId: string, caregiverProfileId: string): Promise<boolean> {
-  const journal = ++journalNumber;
-  cursor = nextPage = undefined;
+  const isStillOpen = paging.restart();
+  const added: CaregiverNote[] = [];
+  journal = { seniorProfileId, added };
   keepOnly(
     caregiverNotes,
     (note) => note.seniorProfileId === seniorProfileId && note.caregiverProfileId === caregiverProfileId
   );
   try {
-    const { records, snapshot } = await fetchPage(seniorProfileId, caregiverProfileId);
-    if (!snapshot || journal !== journalNumber) return true;
-    cursor = snapshot.docs.at(-1);
-    hasMoreNotes.set(snapshot.size === pageSize);
-    caregiverNotes.set(records);
+    const { records, end } = await fetchPage(seniorProfileId, caregiverProfileId);
+    if (!isStillOpen()) return true;
+    caregiverNotes.set(merge(records, added));
+    paging.restart(end);
     return true;
   } catch (error) {
     clientError(error, 'fetchCaregiverNotes', undefined, { params: { seniorProfileId, caregiverProfileId } });
-    if (journal !== journalNumber) return true;
-    emptyUnlessOffline(caregiverNotes, error);
-    hasMoreNotes.set(false);
-    return false;
+    return !isStillOpen();
   }
 }
 
-/** Adds the next page; tells whether there may be another one. After a failure `hasMoreNotes` stays on. */
-export function fetchMoreCaregiverNotes(seniorProfileId: string, caregiverProfileId: string): Promise<boolean> {
-  if (nextPage) return nextPage;
-  const page = addNextPage(seniorProfileId, caregiverProfileId).finally(() => {
-    if (nextPage === page) nextPage = undefined;
-  });
-  return (nextPage = page);
-}
-
-async function addNextPage(seniorProfileId: string, caregiverProfileId: string): Promise<boolean> {
-  if (!cursor) {
-    hasMoreNotes.set(false);
-    return false;
-  }
-  const journal = journalNumber;
-  try {
-    const { records, snapshot } = await fetchPage(seniorProfileId, caregiverProfileId, cursor);
-    if (!snapshot || journal !== journalNumber) return false;
-    cursor = snapshot.docs.at(-1);
-    const hasMore = snapshot.size === pageSize;
-    hasMoreNotes.set(hasMore);
-    caregiverNotes.update((notes) => merge(notes, records));
-    return hasMore;
-  } catch (error) {
-    clientError(error, 'fetchMoreCaregiverNotes', undefined, { params: { seniorProfileId, caregiverProfileId } });
-    return false;
-  }
+/** Adds the next page; tells whether there may be another one, or null when it couldn't be read. */
+export function fetchMoreCaregiverNotes(seniorProfileId: string, caregiverProfileId: string): Promise<boolean | null> {
+  return paging.addPage(
+    (after) => fetchPage(seniorProfileId, caregiverProfileId, after),
+    (records) => caregiverNotes.update((notes) => merge(notes, records)),
+    (error) =>
+      clientError(error, 'fetchMoreCaregiverNotes', undefined, { params: { seniorProfileId, caregiverProfileId } })
+  );
 }
 
 /** Stores an entry; the journal shows it at once in its place. `draft` is the form's `createDraft()`. */
@@ -116,8 +96,10 @@ export async function addCaregiverNote(
   if (!id || !isSameSession()) return id;
   void logAnalyticsEvent('add_notes');
   for (const member of new Set([note.seniorProfileId, note.caregiverProfileId])) void completeMilestone('AN', member);
+  if (journal?.seniorProfileId !== note.seniorProfileId) return id;
   const now = new Date();
   const added: CaregiverNote = { ...note, id, createdAt: now, updatedAt: now };
+  journal.added.push(added);
   caregiverNotes.update((notes) => merge([added], notes));
   return id;
 }

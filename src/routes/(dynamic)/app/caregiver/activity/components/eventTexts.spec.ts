@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import type { ActivityEvent } from '#stores/records/types.ts';
+import { activityDescription, activityDetailLines } from './eventDetails.ts';
+import { activityByline, activityStatusColor, activityTitle } from './eventHeadline.ts';
+
+const at = (hours: number, minutes: number) => new Date(2026, 2, 5, hours, minutes);
+const daily = { routineTime: '14:00', frequencyType: 'every-day' };
+const meds = [{ name: 'Ramipril', amount: 1, type: 'tablet', dose: '5 mg' }];
+
+// prettier-ignore
+test.each<[type: string, subtitle: string, metadata: unknown, row: string]>([
+  ['medication_taken', '08:00', undefined, 'done | Took routine | 08:00'],
+  ['medication_missed', '', { routineTypeCode: 'medication', meds, ...daily, scheduledTimeMs: +at(14, 0) },
+    'missed | Missed Medication | Ramipril 1 tablet, 5 mg · 14:00 · Daily | Scheduled 14:00 · No response after 30 min'],
+  ['routine_missed', '', { routineTypeCode: 'scheduled-routine', meds: 'odd', routineDetails: 'Sit down', scheduledTimeMs: +at(14, 30) },
+    'missed | Missed Routine | Sit down | Scheduled 14:30 · No response'],
+  ['routine_snoozed', '', { routineTypeCode: 'daily-habit', habitCategory: 'rest-sleep', snoozeDuration: '10m' },
+    'snoozed | Snoozed Daily Habit Routine | Rest / sleep | Snoozed 10 min'],
+  ['medication_snoozed', '', { routineTypeCode: 'scheduled-routine', meds, vitals: [{ type: 'weight' }], routineDetails: 'Hidden', snoozeDuration: '1h', snoozedUntilMs: +at(15, 30) },
+    'snoozed | Snoozed Routine | Ramipril 1 tablet, 5 mg · Weight | Next reminder at 15:30 (snoozed 1 hr)'],
+  ['checkin_confirmed', '', { routineTypeCode: 'safety-check-in', checkInMessage: 'Okay?', ...daily, checkInRetryMinMin: 30, checkInRetryMinMax: 90, checkInMaxRetries: 3 },
+    'done | Confirmed Safety Check-in Routine | "Okay?" · 14:00 · retry 30 min–1 hr 30 min randomly · notify after 3 attempts'],
+  ['routine_skipped', '', { routineTypeCode: 'doctor-appointment', appointmentDoctor: 'Dr. Okafor', appointmentDate: '2026-03-09', appointmentTime: '09:00', appointmentReminderTemplate: 'far-away' },
+    'skipped | Skipped Doctor Appointment Routine | Dr. Okafor · 2026-03-09 at 09:00 · Far Away reminders'],
+  ['vital_alert', 'systolic: 152, diastolic: 94', { vitalType: 'blood-pressure-pulse', isLow: false, breachThreshold: 130 },
+    'missed | Blood Pressure Alert | Blood Pressure 152/94 — High | Systolic 152 mmHg · Diastolic 94 mmHg | Normal range: below 130'],
+  ['vital_recorded', 'weight: 154', { vitalType: 'weight', unit: 'lbs' }, 'reading | Weight Reading | Weight 154 lbs'],
+  ['vital_recorded', 'weight: 70', { vitalType: 'weight' }, 'reading | Weight Reading | Weight 70 kg'],
+  ['vital_recorded', 'temperature: 98.6', { vitalType: 'body-temperature', unit: 'fahrenheit' }, 'reading | Temperature Reading | Temperature 98.6°F'],
+  ['vital_recorded', 'Waist: 90 cm', { vitalType: 'other' }, 'reading | Vital Reading | Waist: 90 cm'],
+  ['note_acknowledged', 'Call me', { userAction: 'later', direction: 'caregiver-to-senior' }, 'snoozed | Mum Postponed Your Note | Postponed: "Call me"'],
+  ['note_alert_missed', 'Help', {}, `missed | You Missed Mum's Note | No response: "Help" | No response to reminder`]
+])('%s with "%s"', (type, subtitle, metadata, row) => {
+  const event = { type, subtitle, metadata, createdAt: at(14, 30) } as ActivityEvent;
+  const texts = [activityTitle(event, 'Mum'), activityDescription(event), ...activityDetailLines(event, 'Mum')];
+  expect([activityStatusColor(event), ...texts].join(' | ')).toBe(row);
+});
+
+test.each([
+  ['system', '', 'System'],
+  ['senior', 'margaret', 'By Mum'],
+  ['caregiver', 'anna', 'By You'],
+  ['caregiver', 'ben', 'By Ben']
+])('names who acted: %s %s', (actorType, actorId, byline) => {
+  expect(activityByline({ actorType, actorId, actorName: 'Ben' } as ActivityEvent, 'Mum', 'anna')).toBe(byline);
+});
