@@ -124,8 +124,8 @@ export function removeActiveDialogId(id: string): void {
 export function closeNewestDialog(): boolean {
   const [newest] = get(activeDialogIds);
   if (!newest) return false;
-  eventBus.emit(`closeActiveDialog-[${newest}]`);
   removeActiveDialogId(newest);
+  eventBus.emit(`closeActiveDialog-[${newest}]`);
   return true;
 }
 
