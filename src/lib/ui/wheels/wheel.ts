@@ -12,6 +12,8 @@ interface WheelState {
   allowScroll: boolean;
   /** A press on a row chooses it. */
   allowTap: boolean;
+  /** No hand can move the list, so a press that slips still chooses the row where it began. */
+  isFixed?: boolean;
   onchoose: (index: number) => void;
   /** Somebody takes hold of this wheel. */
   onactivate?: () => void;
@@ -29,6 +31,8 @@ const turnPause = 200;
 export function createWheel(list: HTMLElement, read: () => WheelState) {
   /** The end of a movement of our own: rows that pass the band meanwhile aren't chosen. */
   let destination: number | undefined;
+  /** Where that movement left the list. Its last scroll event comes later, and is nobody's choice. */
+  let placedAt: number | undefined;
   let arrival: ReturnType<typeof setTimeout> | undefined;
   let press: { id: number; y: number; scrollTop: number; row: number; isTap: boolean; isDrag: boolean } | undefined;
   let lastScroll = 0;
@@ -45,7 +49,7 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
     if (top === undefined) return;
     const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
     clearTimeout(arrival);
-    destination = top;
+    destination = placedAt = top;
     list.scrollTo({ top, behavior: isStill ? 'instant' : behavior });
     if (Math.abs(list.scrollTop - top) < 1) arrive();
     // In case something holds it up on the way.
@@ -62,6 +66,8 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
       if (Math.abs(list.scrollTop - destination) < 1) arrive();
       return;
     }
+    if (placedAt !== undefined && Math.abs(list.scrollTop - placedAt) < 1) return;
+    placedAt = undefined;
     const { rows, offsets, chosen, allowScroll } = read();
     const inBand = rowInBand(offsets, list.scrollTop);
     // Keys may have chosen a row that the wheel itself would pass over.
@@ -81,8 +87,7 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
     const isEnough = distance >= (offsets[1] ?? 0);
     turn = { time: event.timeStamp, step, distance: isEnough ? 0 : distance };
     if (!isEnough) return;
-    const next = stepOption(rows, chosen, step);
-    const index = next < 0 ? nearestOption(rows, 0) : next;
+    const index = chosen < 0 ? nearestOption(rows, rowInBand(offsets, list.scrollTop)) : stepOption(rows, chosen, step);
     choose(index);
     moveTo(index, 'smooth');
   }
@@ -92,10 +97,10 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
       press = undefined;
       return;
     }
-    const { offsets, paddingTop, allowScroll, onactivate } = read();
+    const { offsets, paddingTop, allowScroll, isFixed, onactivate } = read();
     onactivate?.();
     // A finger that stops the turning wheel doesn't choose the row under it.
-    const isTap = Date.now() - lastScroll > 80 || destination !== undefined;
+    const isTap = isFixed || Date.now() - lastScroll > 80 || destination !== undefined;
     arrive();
     const position = event.clientY - list.getBoundingClientRect().top + list.scrollTop - paddingTop;
     press = {
@@ -106,13 +111,13 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
       isTap,
       isDrag: allowScroll && event.pointerType === 'mouse'
     };
-    if (press.isDrag) list.setPointerCapture(event.pointerId);
+    if (press.isDrag || isFixed) list.setPointerCapture(event.pointerId);
   }
 
   function handleMove(event: PointerEvent): void {
     if (event.pointerId !== press?.id) return;
     const distance = event.clientY - press.y;
-    if (Math.abs(distance) > tapDistance) press.isTap = false;
+    if (Math.abs(distance) > tapDistance && !read().isFixed) press.isTap = false;
     if (!press.isDrag || press.isTap) return;
     list.style.scrollSnapType = 'none';
     list.scrollTo({ top: press.scrollTop - distance, behavior: 'instant' });
