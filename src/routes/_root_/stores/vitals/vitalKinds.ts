@@ -9,6 +9,7 @@ import {
   temperatureStatus,
   type VitalStatus
 } from './vitalStatus.ts';
+import { vitalTypes } from './vitalTypes.ts';
 
 export type VitalField = keyof Pick<
   VitalReading,
@@ -71,7 +72,6 @@ export interface VitalKind {
   fields: [VitalField, ...VitalField[]];
 }
 
-/** In the order in which the kinds are shown. */
 export const vitalKinds: Record<VitalType, VitalKind> = {
   'blood-pressure-pulse': {
     key: 'bp',
@@ -132,7 +132,7 @@ export const vitalKinds: Record<VitalType, VitalKind> = {
   }
 };
 
-export const vitalTypes = Object.keys(vitalKinds) as VitalType[];
+export { vitalTypes };
 
 /** Nothing for a kind that a newer version of the app added. */
 export const findVitalKind = (type: string | undefined): VitalKind | undefined =>

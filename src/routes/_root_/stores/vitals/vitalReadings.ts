@@ -17,10 +17,10 @@ import {
   weightOverviewReadings
 } from '../records/declarations.ts';
 import { inTime } from '../services/inTime.ts';
-import { emptyUnlessOffline, keepOnly } from '../services/lastKnown.ts';
+import { keepOnly } from '../services/lastKnown.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
 import { normalizeVitalReading } from '../records/normalizers.ts';
-import { forgetAtSignOut, rememberSession } from '../records/session.ts';
+import { forgetAtSignOut, personalStore, rememberSession } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { VitalReading, VitalType } from '../records/types.ts';
 import { vitalTypes } from './vitalKinds.ts';
@@ -29,7 +29,7 @@ import { addRecord, softDelete, updateRecord, type Draft } from '../services/wri
 const clientError = errorReporter('_root_/stores/vitalReadings');
 
 /** The last seven days of each kind. */
-const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
+export const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
   'blood-pressure-pulse': bpOverviewReadings,
   'blood-sugar-glucose': glucoseOverviewReadings,
   'heart-rate-pulse': heartRateOverviewReadings,
@@ -71,67 +71,95 @@ function readings(reader: string, seniorId: string, { type, from, to, order = 'd
   } satisfies ListSource<VitalReading>;
 }
 
-let latestFetch = 0;
+/** The newest read for each list. An older one may answer later, about another person or period. */
+const newestReads = new Map<Writable<VitalReading[]>, symbol>();
+forgetAtSignOut(() => newestReads.clear());
 
-async function fetchIntoList(reader: string, seniorId: string, period: Period, params: object): Promise<boolean> {
-  const fetchNumber = ++latestFetch;
-  keepOnly(vitalReadings, (reading) => reading.seniorProfileId === seniorId && reading.type === period.type);
-  try {
-    const records = await fetchWholeList(readings(reader, seniorId, period));
-    if (fetchNumber === latestFetch) vitalReadings.set(records);
-    return true;
-  } catch (error) {
-    clientError(error, reader, undefined, { params: { seniorUid: seniorId, type: period.type, ...params } });
-    if (fetchNumber !== latestFetch) return true;
-    emptyUnlessOffline(vitalReadings, error);
-    return false;
+/** Starts a read for lists, which keep only this senior's readings meanwhile. Tells later whether it may fill one. */
+function claim(seniorId: string, lists: Writable<VitalReading[]>[]) {
+  const read = Symbol();
+  for (const list of lists) {
+    newestReads.set(list, read);
+    keepOnly(list, (reading) => reading.seniorProfileId === seniorId);
   }
+  return (list: Writable<VitalReading[]>) => newestReads.get(list) === read;
 }
 
-/**
- * The readings of one kind, into `vitalReadings`; false when they couldn't be read. Of two calls the later one counts,
- * whichever answer comes first.
+let changeCount = 0;
+
+/** Reads again when this device changed a reading meanwhile: the answer would bring back what was deleted. */
+async function fetchCurrent(reader: string, seniorId: string, periods: Period[]): Promise<VitalReading[]> {
+  const before = changeCount;
+  const lists = await Promise.all(periods.map((period) => fetchWholeList(readings(reader, seniorId, period))));
+  return before === changeCount ? lists.flat() : fetchCurrent(reader, seniorId, periods);
+}
+
+/*
+ * The three reads below give false when they fail, and then leave their lists as they are: a failure says nothing about
+ * the readings. Of two reads for one list the later one counts, whichever answer comes first.
  */
-export function fetchVitalReadingsByDateRange(
+
+/** The readings of one kind, into `vitalReadings`. */
+export async function fetchVitalReadingsByDateRange(
   seniorId: string,
   type: VitalType,
   from: Date,
   to: Date
 ): Promise<boolean> {
-  const params = { startDate: from.toISOString(), endDate: to.toISOString() };
-  return fetchIntoList('fetchVitalReadingsByDateRange', seniorId, { type, from, to }, params);
+  const mayFill = claim(seniorId, [vitalReadings]);
+  keepOnly(vitalReadings, (reading) => reading.type === type);
+  try {
+    const records = await fetchCurrent('fetchVitalReadingsByDateRange', seniorId, [{ type, from, to }]);
+    if (mayFill(vitalReadings)) vitalReadings.set(records);
+    return true;
+  } catch (error) {
+    const params = { seniorUid: seniorId, type, startDate: from.toISOString(), endDate: to.toISOString() };
+    clientError(error, 'fetchVitalReadingsByDateRange', undefined, { params });
+    if (mayFill(vitalReadings) && !get(vitalReadings).length) {
+      vitalReadings.set(get(kindCaches[type]).filter((reading) => reading.seniorProfileId === seniorId));
+    }
+    return false;
+  }
 }
 
-export function fetchVitalReadings(seniorId: string, type: VitalType, days: number): Promise<boolean> {
-  return fetchIntoList('fetchVitalReadings', seniorId, { type, from: midnightDaysAgo(days) }, { days });
+/** The last days of one kind, into its cache. A table beside them keeps the period that it shows. */
+export async function fetchVitalReadings(seniorId: string, type: VitalType, days: number): Promise<boolean> {
+  const cache = kindCaches[type];
+  const mayFill = claim(seniorId, [cache]);
+  try {
+    const records = await fetchCurrent('fetchVitalReadings', seniorId, [{ type, from: midnightDaysAgo(days) }]);
+    if (mayFill(cache)) cache.set(records);
+    return true;
+  } catch (error) {
+    clientError(error, 'fetchVitalReadings', undefined, { params: { seniorUid: seniorId, type, days } });
+    return false;
+  }
 }
 
-let latestOverview = 0;
-forgetAtSignOut(() => latestOverview++);
+/** The senior whose overview has been read since the app started. Only then does an empty one mean "no readings". */
+export const vitalsOverviewLoadedOnce = personalStore('');
 
-/** The readings of all kinds, into the overview's lists; false when they couldn't be read. */
+/** The readings of all kinds, into the overview's lists. */
 export async function fetchAllVitalReadings(seniorId: string, days: number): Promise<boolean> {
-  const fetchNumber = ++latestOverview;
-  for (const list of overviewLists) keepOnly(list, (reading) => reading.seniorProfileId === seniorId);
+  const mayFill = claim(seniorId, overviewLists);
+  if (get(vitalsOverviewLoadedOnce) !== seniorId) vitalsOverviewLoadedOnce.reset();
   try {
     const from = midnightDaysAgo(days);
-    const lists = await Promise.all(
-      vitalTypes.map((type) => fetchWholeList(readings('fetchAllVitalReadings', seniorId, { type, from })))
-    );
-    if (fetchNumber !== latestOverview) return true;
-    overviewVitalReadings.set(lists.flat());
+    const periods = vitalTypes.map((type) => ({ type, from }));
+    const records = await fetchCurrent('fetchAllVitalReadings', seniorId, periods);
+    if (!mayFill(overviewVitalReadings)) return true;
+    overviewVitalReadings.set(records);
+    vitalsOverviewLoadedOnce.set(seniorId);
     const weekStart = midnightDaysAgo(7).getTime();
-    for (const [index, type] of vitalTypes.entries()) {
+    for (const type of vitalTypes) {
       // Each list is also written to storage; all at once would hold up the page.
       await delay(0);
-      if (fetchNumber !== latestOverview) return true;
-      kindCaches[type].set(lists[index]!.filter(({ measuredAt }) => toMillis(measuredAt) >= weekStart));
+      if (!mayFill(kindCaches[type])) continue;
+      kindCaches[type].set(records.filter((one) => one.type === type && toMillis(one.measuredAt) >= weekStart));
     }
     return true;
   } catch (error) {
     clientError(error, 'fetchAllVitalReadings', undefined, { params: { seniorUid: seniorId, days } });
-    if (fetchNumber !== latestOverview) return true;
-    emptyUnlessOffline(overviewVitalReadings, error);
     return false;
   }
 }
@@ -186,6 +214,7 @@ export async function addVitalReading(reading: NewVitalReading, draft: Draft): P
   if (!id || !isSameSession()) return id;
   void logAnalyticsEvent('add_vitals', { type: reading.type });
   for (const member of new Set([reading.seniorProfileId, get(profile)?.id])) void completeMilestone('AV', member);
+  changeCount++;
   const now = new Date();
   const added: VitalReading = { ...reading, id, createdAt: now, updatedAt: now };
   for (const list of [vitalReadings, overviewVitalReadings, kindCaches[reading.type]]) {
@@ -201,12 +230,14 @@ export async function updateVitalReading(readingId: string, changes: Partial<New
     clientError(error, 'updateVitalReading', undefined, { params: { readingId } });
     throw error;
   }
+  changeCount++;
   for (const list of allLists) {
     list.update((records) => records.map((one) => (one.id === readingId ? { ...one, ...changes } : one)));
   }
 }
 
 function removeFromLists(ids: string[]): void {
+  changeCount++;
   const removed = new Set(ids);
   for (const list of allLists) keepOnly(list, ({ id }) => !removed.has(id));
 }
