@@ -69,6 +69,7 @@ test('one dose is marked as taken, however often it is tapped, and every device 
   });
   expect(await backend.documents.get('routineSchedules/morning')).toMatchObject({ status: 'upcoming' });
 
+  await expect(taken(tablet)).toBeEnabled();
   await tablet.getByRole('button', { name: 'Remind Later' }).press('Enter');
   await expect(card(page)).toContainText('Snoozed · was 00:00');
   await expect(tablet.getByRole('button', { name: 'Remind Later' })).toBeFocused();

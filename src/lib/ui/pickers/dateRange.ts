@@ -7,6 +7,10 @@ export interface DateRange {
   end: string;
 }
 
+/** "2026-03-05", the local date. */
+export const dateText = (date: Date): string =>
+  formatDate({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
+
 export const rangePresets = {
   today: { label: 'Today', longLabel: 'Today', days: 0, months: 0 },
   '7d': { label: '7d', longLabel: 'Last 7 days', days: 7, months: 0 },
@@ -20,10 +24,8 @@ export type RangePreset = keyof typeof rangePresets;
 export function presetRange(preset: RangePreset, endsTomorrow = false, now = new Date()): DateRange {
   const { days, months } = rangePresets[preset];
   const ahead = endsTomorrow ? 1 : 0;
-  const dayAt = (monthsOn: number, daysOn: number) => {
-    const date = new Date(now.getFullYear(), now.getMonth() + monthsOn, now.getDate() + daysOn);
-    return formatDate({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
-  };
+  const dayAt = (monthsOn: number, daysOn: number) =>
+    dateText(new Date(now.getFullYear(), now.getMonth() + monthsOn, now.getDate() + daysOn));
   return { start: dayAt(-months, days ? ahead + 1 - days : 0), end: dayAt(0, ahead) };
 }
 

@@ -111,6 +111,15 @@ export const routineSchedulesLoading = writable(false);
 export const dayCache = personalPersistedStore<
   Record<string, { schedules: RoutineSchedule[]; vitals: VitalReading[] }>
 >('stores.viewContent.dayCache:v2', {}, { storage: 'session' });
+/** The figures of the week as they were last counted; `weekKey` names the senior and the week's Sunday. */
+export const weeklyStreakCache = personalPersistedStore<{
+  percent: number;
+  missed: number;
+  total: number;
+  weekKey: string;
+} | null>('stores.viewContent.weeklyStreak:v2', null, { storage: 'session' });
+/** The link to the senior whose health report was chosen last. */
+export const lastReportLinkId = personalPersistedStore<string | null>('stores.reports.lastSelectedLinkId', null);
 
 /** Readings of the open vitals page, newest first. */
 export const vitalReadings = personalStore<VitalReading[]>([]);

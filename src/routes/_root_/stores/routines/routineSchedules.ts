@@ -3,8 +3,9 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { hasBackend, type QueryApi } from '../services/backend.ts';
 import { localDay } from '../records/days.ts';
 import { routineSchedules, routineSchedulesLoading } from '../records/declarations.ts';
-import { inTime } from '../services/inTime.ts';
+import { inTime, isNoAnswer } from '../services/inTime.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
+import { listenInTime } from '../services/listenInTime.ts';
 import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
@@ -123,9 +124,10 @@ export function subscribeLatestSchedulesForRoutines(
   };
 }
 
-const ofDay = (reader: string, seniorId: string, date: Date) =>
+const ofDay = (reader: string, seniorId: string, date: Date, lastDate = date) =>
   occurrences(reader, ({ db, collection, query, where, orderBy }) => {
-    const { start, end } = localDay(date);
+    const { start } = localDay(date);
+    const { end } = localDay(lastDate);
     return query(
       collection(db, 'routineSchedules'),
       where('seniorProfileId', '==', seniorId),
@@ -158,6 +160,19 @@ export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Da
     });
     return null;
   }
+}
+
+/** The occurrences from one local day to another, live, in the order they are due; null when they couldn't be read. */
+export function subscribeSchedulesOfDays(
+  seniorProfileId: string,
+  first: Date,
+  last: Date,
+  onChange: (schedules: RoutineSchedule[] | null) => void
+): () => void {
+  return listenInTime(ofDay('subscribeSchedulesOfDays', seniorProfileId, first, last), onChange, (error) => {
+    if (!isNoAnswer(error)) clientError(error, 'subscribeSchedulesOfDays', undefined, { params: { seniorProfileId } });
+    onChange(null);
+  });
 }
 
 /** Deletes a routine's whole history and future; gives the number of occurrences. */

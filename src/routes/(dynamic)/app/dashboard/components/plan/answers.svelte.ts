@@ -13,12 +13,26 @@ export type PlanAnswer = keyof typeof answers;
 /** The buttons rest for a moment: after an answer they belong to the next reminder, and a double tap must not reach it. */
 const shortestRest = 800;
 
-/** Answers from the plan, one at a time. */
-export function createAnswers() {
+/** A press so soon after the card has changed was meant for the dose before. */
+const timeToNotice = 1000;
+
+/** Answers from the plan, one at a time. `askedId` gives the occurrence on the card. */
+export function createAnswers(askedId: () => string | undefined) {
   let isAnswering = $state(false);
+  let hasJustChanged = $state(false);
+
+  const asked = $derived(askedId());
+  let former: string | undefined;
+  $effect.pre(() => {
+    if (!asked) return;
+    hasJustChanged = !!former && former !== asked;
+    former = asked;
+    const timer = setTimeout(() => (hasJustChanged = false), timeToNotice);
+    return () => clearTimeout(timer);
+  });
 
   async function give({ id: scheduleId, routineId }: RoutineSchedule, answer: PlanAnswer): Promise<void> {
-    if (isAnswering || !requireOnline(answers[answer].action)) return;
+    if (isAnswering || hasJustChanged || !requireOnline(answers[answer].action)) return;
     isAnswering = true;
     const recorded = handleRespond({ scheduleId, routineId, answer, givenOn: 'plan' }, answers[answer]);
     await Promise.all([recorded, delay(shortestRest)]);
@@ -29,6 +43,9 @@ export function createAnswers() {
     give,
     get isAnswering() {
       return isAnswering;
+    },
+    get hasJustChanged() {
+      return hasJustChanged;
     }
   };
 }

@@ -1,6 +1,7 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { localDay } from '#stores/records/days.ts';
-import { displayDate, formatDate } from '#ui/pickers/dateWheel.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
+import { displayDate } from '#ui/pickers/dateWheel.ts';
 
 export const startOfDay = (moment: Date): Date => localDay(moment).start;
 
@@ -21,10 +22,6 @@ export function listMonth(month: Date): Date[] {
   const length = new Date(month.getFullYear(), month.getMonth() + 1, 0).getDate();
   return Array.from({ length: Math.ceil((before + length) / 7) * 7 }, (_, index) => addDays(first, index - before));
 }
-
-/** "2026-03-05", the local date. */
-export const dateText = (date: Date): string =>
-  formatDate({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
 
 const nearDays: Partial<Record<number, string>> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' };
 

@@ -5,14 +5,15 @@ import { midnightDaysAgo } from '#stores/records/days.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
 import type { RoutineSchedule, VitalReading } from '#stores/records/types.ts';
 import { subscribeDayVitals } from '#stores/vitals/vitalReadings.ts';
-import { dateText, daysBetween, startOfDay } from './dates.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
+import { daysBetween, startOfDay } from './dates.ts';
 
 /** A placeholder that went away sooner would only flicker. */
 const shortestWait = 250;
 const cachePause = 1000;
 const cachedDays = 14;
 
-const cacheKey = (seniorId: string, date: Date) => `${seniorId}_${dateText(date)}`;
+export const dayKey = (seniorId: string, date: Date): string => `${seniorId}_${dateText(date)}`;
 
 /** Keeps a day for the next visit. The day that was added first goes first, however often it was seen since. */
 export function rememberDay(key: string, schedules: RoutineSchedule[], vitals: VitalReading[]): void {
@@ -20,6 +21,10 @@ export function rememberDay(key: string, schedules: RoutineSchedule[], vitals: V
   dayCache.update((days) =>
     Object.fromEntries(Object.entries({ ...days, [key]: { schedules, vitals } }).slice(-cachedDays))
   );
+}
+
+export function forgetDay(key: string): void {
+  dayCache.update((days) => Object.fromEntries(Object.entries(days).filter(([other]) => other !== key)));
 }
 
 /** The day on screen and its records, live. However quickly days are changed, only the last one's records show. */
@@ -37,7 +42,7 @@ export function createDay() {
     stop();
     today = midnightDaysAgo(0);
     date = startOfDay(day);
-    const key = cacheKey(seniorId, date);
+    const key = dayKey(seniorId, date);
     const known = get(dayCache)[key];
     schedules = known?.schedules ?? [];
     readings = known?.vitals ?? [];

@@ -5,7 +5,7 @@ import type { Routine, RoutineSchedule, VitalReading } from '#stores/records/typ
 import { listMonth, relativeDayLabel } from './dates.ts';
 import { rememberDay } from './day.svelte.ts';
 import { itemDescription, listItems } from './items.ts';
-import { listOthers, listPending, pickCurrent } from './reminders.ts';
+import { listOthers, listPending, pickCurrent, toLookAheadItems } from './reminders.ts';
 import { listTimeline, statusChip, vitalLine } from './timeline.ts';
 
 const at = (time: string) => new Date(`2026-03-05T${time}:00`);
@@ -47,15 +47,29 @@ test.each<[string, RoutineSchedule[], string | undefined, string[]]>([
   ]
 ])('at half past nine the card asks about %s', (_, schedules, current, others) => {
   const pending = listPending(items(...schedules));
-  const picked = pickCurrent(pending, at('09:30').getTime());
+  const picked = pickCurrent(pending, [], at('09:30').getTime());
   expect(picked?.schedule.id).toBe(current);
-  expect(ids(listOthers(pending, picked))).toEqual(others);
+  expect(ids(listOthers(pending, [], picked))).toEqual(others);
 });
 
 test('a check-in that waits for its next attempt leaves the card to a dose that is due', () => {
   const routines = [aRoutine(), aRoutine({ id: 'okay', routineTypeCode: 'safety-check-in' })];
   const day = [aSchedule('07:00', { routineId: 'okay', status: 'active' }), aSchedule('09:00', { status: 'active' })];
-  expect(pickCurrent(listItems(day, routines), at('09:01').getTime())?.schedule.id).toBe('09:00');
+  expect(pickCurrent(listItems(day, routines), [], at('09:01').getTime())?.schedule.id).toBe('09:00');
+});
+
+test('the days ahead fill the card and the list above it, but not with a routine that the day still asks for', () => {
+  const routines = [aRoutine(), aRoutine({ id: 'walk' })];
+  const onDay = (day: number, routineId: string, own: Partial<RoutineSchedule> = {}) =>
+    aSchedule('08:00', { id: `${routineId} ${day}`, routineId, scheduledTime: new Date(2026, 2, day, 8), ...own });
+  const later = [onDay(6, 'walk', { status: 'executed' }), onDay(6, 'pills'), onDay(7, 'walk'), onDay(8, 'walk')];
+  const ahead = toLookAheadItems(listItems([aNote('09:00', { status: 'upcoming' }), ...later], routines));
+  const cards = (pending: typeof ahead) => {
+    const current = pickCurrent(pending, ahead, at('09:30').getTime())!;
+    return ids([...listOthers(pending, ahead, current), current]);
+  };
+  expect(cards([])).toEqual(['walk 8', 'walk 7', 'pills 6']);
+  expect(cards(items(aSchedule('12:00')))).toEqual(['walk 8', 'walk 7', '12:00']);
 });
 
 test('with its routine an occurrence leaves the plan; a note stays', () => {

@@ -8,14 +8,26 @@ const isCheckIn = ({ routine }: PlanItem) => routine?.routineTypeCode === 'safet
 export const listPending = (items: PlanItem[]): PlanItem[] =>
   items.filter((item) => !isNote(item) && ['upcoming', 'active', 'snoozed'].includes(item.schedule.status));
 
-/** The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind. */
-export function pickCurrent(pending: PlanItem[], now = Date.now()): PlanItem | undefined {
+/** What is still open on the days after the one on screen. */
+export const toLookAheadItems = (items: PlanItem[]): PlanItem[] =>
+  items.filter((item) => !isNote(item) && !['executed', 'timeout', 'failed'].includes(item.schedule.status));
+
+/**
+ * The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind; else
+ * the first of the days ahead. Both lists are in the order in which they are due.
+ */
+export function pickCurrent(pending: PlanItem[], ahead: PlanItem[], now = Date.now()): PlanItem | undefined {
   const isDue = ({ schedule }: PlanItem) => schedule.status !== 'upcoming';
   // A check-in stays open for hours between its attempts, and must not hide a dose meanwhile.
   const urgent = pending.find((item) => isDue(item) && dueOf(item) <= now && !isCheckIn(item));
-  return urgent ?? pending.find((item) => dueOf(item) >= now || isDue(item)) ?? pending[0];
+  return urgent ?? pending.find((item) => dueOf(item) >= now || isDue(item)) ?? pending[0] ?? ahead[0];
 }
 
 /** The other reminders, the latest first: the next one stands right above the card. */
-export const listOthers = (pending: PlanItem[], current: PlanItem | undefined): PlanItem[] =>
-  pending.filter((item) => item !== current).sort((one, other) => dueOf(other) - dueOf(one));
+export function listOthers(pending: PlanItem[], ahead: PlanItem[], current: PlanItem | undefined): PlanItem[] {
+  // A routine that the day still asks for is not announced for later days, too.
+  const askedFor = new Set(pending.map(({ schedule }) => schedule.routineId));
+  return [...pending, ...ahead.filter(({ schedule }) => !askedFor.has(schedule.routineId))]
+    .filter((item) => item !== current)
+    .sort((one, other) => dueOf(other) - dueOf(one));
+}

@@ -1,0 +1,48 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { localDay } from '../records/days.ts';
+import { toMillis } from '../records/times.ts';
+import type { RoutineSchedule } from '../records/types.ts';
+
+/* How well routines were kept. The senior's week and the caregiver's report both count here, so that they agree. */
+
+export interface Adherence {
+  taken: number;
+  missed: number;
+  total: number;
+}
+
+/** Whatever ended without being taken is missed, also a skipped dose. What can still be taken is neither. */
+function outcomeOf(schedule: RoutineSchedule, now: number): 'taken' | 'missed' | undefined {
+  const { status, userAction } = schedule;
+  if (schedule.isTestMode || schedule.isDeleted || schedule.alertType === 'note') return undefined;
+  if (userAction === 'taken') return 'taken';
+  if (status === 'cancelled') return undefined;
+  const hasEnded = userAction === 'skipped' || ['executed', 'timeout', 'failed'].includes(status);
+  // One that nothing ever closed must not flatter the score for good.
+  return hasEnded || now - toMillis(schedule.scheduledTime) > timeUnits.DAY ? 'missed' : undefined;
+}
+
+export function countAdherence(schedules: RoutineSchedule[], now = Date.now()): Adherence {
+  const count = { taken: 0, missed: 0 };
+  for (const schedule of schedules) {
+    const outcome = outcomeOf(schedule, now);
+    if (outcome) count[outcome]++;
+  }
+  return { ...count, total: count.taken + count.missed };
+}
+
+/** The same for each of so many calendar days up to today, the oldest first. */
+export function countByDay(schedules: RoutineSchedule[], days: number, today: Date): (Adherence & { date: Date })[] {
+  const byDay = new Map<number, RoutineSchedule[]>();
+  for (let back = days - 1; back >= 0; back--) {
+    byDay.set(new Date(today.getFullYear(), today.getMonth(), today.getDate() - back).getTime(), []);
+  }
+  for (const schedule of schedules) {
+    byDay.get(localDay(new Date(toMillis(schedule.scheduledTime))).start.getTime())?.push(schedule);
+  }
+  return [...byDay].map(([midnight, ofDay]) => ({ date: new Date(midnight), ...countAdherence(ofDay) }));
+}
+
+/** In whole percent; none while nothing counts. */
+export const percentTaken = ({ taken, total }: Adherence): number | undefined =>
+  total ? Math.round((taken * 100) / total) : undefined;
