@@ -71,6 +71,8 @@ export const variables = defineEnvVars({
   PUBLIC_CONNECTIVITY_URL: text('/ip'),
   /** Answers `{ip}` to `?format=json`. */
   PUBLIC_IP_LOOKUP_URL: text('/ip'),
+  /** The PDF that the explanation of the health reports offers. */
+  PUBLIC_SAMPLE_REPORT_URL: text('/sample-report.pdf'),
   /** Base address of avatars and other pictures that are not part of the app. */
   PUBLIC_PICTURE_URL: text('/pictures')
 });
