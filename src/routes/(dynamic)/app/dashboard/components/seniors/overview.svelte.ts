@@ -4,7 +4,7 @@ import { syncRoutineTitles, syncSeniorDevices, syncUpcomingAppointments } from '
 import { deviceCache } from '#stores/records/declarations.ts';
 import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
-import { dateText } from '../plan/dates.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
 import { localDate } from './cardTexts.ts';
 
 /** After this long without an answer a panel says so, and goes on listening. */
