@@ -146,7 +146,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/app/dashboard/');
   await page.getByRole('link', { name: 'Reports' }).click();
-  await page.getByRole('button', { name: 'Mum' }).click();
+  await page.getByRole('group', { name: 'Seniors' }).getByRole('button', { name: 'Mum' }).click();
   await expect(region(page, 'Adherence score')).toContainText('Mum took 100%');
 
   await setLine(context, 'off');
