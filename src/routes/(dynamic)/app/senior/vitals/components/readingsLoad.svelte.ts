@@ -1,7 +1,5 @@
-import { onMount } from 'svelte';
 import { toMillis } from '#stores/records/times.ts';
 import type { VitalReading } from '#stores/records/types.ts';
-import { onReconnect } from '#stores/services/network.ts';
 
 /** Of a list that may still hold somebody else's, this person's readings, newest first. */
 export const readingsOf = (seniorId: string, list: VitalReading[]): VitalReading[] =>
@@ -9,7 +7,7 @@ export const readingsOf = (seniorId: string, list: VitalReading[]): VitalReading
     .filter((reading) => reading.seniorProfileId === seniorId)
     .sort((one, other) => toMillis(other.measuredAt) - toMillis(one.measuredAt));
 
-/** How the newest read of a component stands. One that failed is tried again when the network returns. */
+/** How the newest read of a component stands. */
 export class ReadingsLoad {
   isLoading = $state(true);
   hasFailed = $state(false);
@@ -18,7 +16,14 @@ export class ReadingsLoad {
 
   constructor(read: () => Promise<boolean>) {
     this.#read = read;
-    onMount(() => onReconnect(() => this.hasFailed && this.refresh()));
+  }
+
+  /** For `LoadFailure`: that the readings couldn't be read must never look as if there were none. */
+  failure(shown: VitalReading[]) {
+    const advice = shown.length
+      ? 'These are the last known ones; some may be missing.'
+      : 'Please check your connection.';
+    return { text: `Couldn't load the readings. ${advice}`, onretry: () => void this.start() };
   }
 
   start(): Promise<void> {
