@@ -163,8 +163,8 @@
       downloadFile: download,
       getInputs: () => ({
         inputs: [
-          { id: 'hdmi1', label: 'HDMI 1', type: 'HDMI' },
-          { id: 'hdmi2', label: 'HDMI 2', type: 'HDMI' }
+          { id: 'hdmi1', label: 'HDMI 1', type: 1007 },
+          { id: 'hdmi2', label: 'HDMI 2', type: 1007 }
         ]
       }),
       isBluetoothConnected: () => ({ isConnected: false }),
@@ -204,6 +204,7 @@
     Analytics: 'setEnabled setUserId logEvent',
     App: 'exitApp minimizeApp',
     Toast: 'show',
+    Preferences: 'set clear',
     SplashScreen: 'show hide',
     StatusBar: 'setStyle setBackgroundColor show hide setOverlaysWebView',
     NavigationBar: 'setColor',

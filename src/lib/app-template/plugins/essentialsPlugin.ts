@@ -35,7 +35,8 @@ export interface DeviceInfo {
 export interface TvInput {
   id: string;
   label: string;
-  type: string;
+  /** Android's number for the kind of socket. */
+  type: number;
 }
 
 interface EssentialsEvents {

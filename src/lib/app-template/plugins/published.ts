@@ -19,6 +19,16 @@ interface AppEvents {
 /** The life of the app: its version, the back key, foreground and background, leaving it. */
 export const App = PublishedApp as Pick<typeof PublishedApp, 'getInfo' | 'exitApp'> & PluginWithEvents<AppEvents>;
 
+interface PreferencesPlugin {
+  set(options: { key: string; value: string }): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** Settings that the native side reads too. A browser has no such side. */
+export const Preferences = registerPlugin<PreferencesPlugin>('Preferences', {
+  web: { set: async () => {}, clear: async () => {} }
+});
+
 interface NavigationBarPlugin {
   setColor(options: { color: string; darkButtons: boolean }): Promise<void>;
 }

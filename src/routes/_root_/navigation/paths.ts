@@ -56,7 +56,12 @@ export const paths = {
   editLink: '/app/caregiver/edit-link/',
   caregiverEditMyProfileLink: '/app/caregiver/edit-my-profile-link/',
 
-  tv: '/tv/'
+  tv: '/tv/',
+  tvLinkAccount: '/tv/link-account/',
+  tvSenior: '/tv/senior/',
+  tvDashboard: '/tv/senior/dashboard/',
+  tvOptions: '/tv/options/',
+  tvOptionsGeneral: '/tv/options/general/'
 } as const;
 
 /** The ways through the landing page, for the bars of other pages. */
@@ -72,6 +77,7 @@ export const vitalMoreStatsPath = (kind: VitalType) => `${paths.vitals}${kind}/m
 export const addRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}add/${kind}/`;
 export const editRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/edit/`;
 export const routineHistoryPath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/history/`;
+export const tvDashboardPath = (id: string) => `${paths.tvDashboard}?${new URLSearchParams({ id })}`;
 
 /** Adds what is not empty, in the order given. */
 export function withQuery(path: string, query: Record<string, string | null | undefined>): string {

@@ -1,9 +1,10 @@
 import { get } from 'svelte/store';
 import { PushNotifications } from '#lib/app-template/plugins/pushNotifications.ts';
+import { isTvDevice } from '#lib/app-template/stores/model.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { deviceFcmToken } from '#stores/alerts/alertQueue.ts';
-import { currentDeviceId, isLoggedIn } from '#stores/records/declarations.ts';
+import { alarmDeviceId, isLoggedIn } from '#stores/records/declarations.ts';
 import { forgetWrittenToken, registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { fetchRecord } from '#stores/services/listen.ts';
 import { isPushAllowed } from '#stores/alerts/pushClient.ts';
@@ -29,13 +30,13 @@ async function isTokenStored(deviceId: string): Promise<boolean> {
 
 /** Registers the push token again when permission, worker and records don't fit together. Never fails. */
 export async function checkPushToken(): Promise<void> {
-  if (!get(isLoggedIn) || Date.now() - lastRepairAt < repairPeriod) return;
+  if (!(get(isLoggedIn) || get(isTvDevice)) || Date.now() - lastRepairAt < repairPeriod) return;
   try {
     // Without the permission the registration makes sure that the page listens for alarms by itself.
     if (!(await isAllowed())) return await repair();
     const hasWorker = isNative || !('serviceWorker' in navigator) || navigator.serviceWorker.controller;
     if (!get(deviceFcmToken) || !hasWorker) return void (await registerFcmToken());
-    const deviceId = get(currentDeviceId);
+    const deviceId = get(alarmDeviceId);
     if (deviceId && !(await isTokenStored(deviceId))) await repair();
   } catch {
     // Whatever could not be read now is read at the next occasion.

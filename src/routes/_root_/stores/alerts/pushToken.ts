@@ -3,14 +3,14 @@ import { Essentials } from '#lib/app-template/plugins/essentials.ts';
 import { listenToPlugin } from '#lib/app-template/plugins/listenToPlugin.ts';
 import { PushNotifications } from '#lib/app-template/plugins/pushNotifications.ts';
 import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
-import { waitForDeviceId, waitForDeviceInfo } from '#lib/app-template/stores/model.ts';
+import { isTvDevice, waitForDeviceId, waitForDeviceInfo } from '#lib/app-template/stores/model.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { deviceFcmToken, registeredProfileKey } from './alertQueue.ts';
 import { hasBackend } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
-import { profile } from '../records/declarations.ts';
+import { anonUid, profile } from '../records/declarations.ts';
 import { handleForegroundMessage } from './foregroundMessages.ts';
 import { getIdentity } from '../services/identityService.ts';
 import { openPushClient } from './pushClient.ts';
@@ -66,13 +66,14 @@ async function waitForProfile(): Promise<Profile | null> {
 }
 
 /** Keeps a token that the records don't have yet: alarms look for it on the device, caregivers' messages on the profile. */
-async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'native', uid: string): Promise<void> {
+async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'native', uid?: string): Promise<void> {
   if (token === writtenToken && token === get(deviceFcmToken)) return;
   const isSameSession = rememberSession();
   if (!hasBackend) return;
   await transact(async (transaction, { db, doc, FieldPath, serverTimestamp }) => {
     const updatedAt = serverTimestamp();
     transaction.set(doc(db, 'devices', deviceId), { fcmToken: token, fcmTokenUpdatedAt: updatedAt }, { merge: true });
+    if (!uid) return; // A TV has no profile.
     // Only an update: a profile must never begin as nothing but a token. A device's id may hold a dot.
     transaction.update(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), {
       token,
@@ -84,7 +85,7 @@ async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'n
   writtenToken = token;
   deviceFcmToken.set(token);
   try {
-    localStorage.setItem(registeredProfileKey, uid);
+    if (uid) localStorage.setItem(registeredProfileKey, uid);
   } catch {
     // Full storage must not keep messages away. The mark only helps a sign-out that doesn't know whose it is.
   }
@@ -142,7 +143,7 @@ async function registerBrowser(deviceId: string, uid: string): Promise<string | 
   return token ?? null;
 }
 
-async function registerPhone(deviceId: string, uid: string): Promise<string | null> {
+async function registerNative(deviceId: string, uid?: string): Promise<string | null> {
   const isSameSession = rememberSession();
   const token = await findNativeToken();
   if (!token || !isSameSession()) return null;
@@ -151,6 +152,7 @@ async function registerPhone(deviceId: string, uid: string): Promise<string | nu
 }
 
 async function register(): Promise<string | null> {
+  if (isNative && get(isTvDevice)) return get(anonUid) ? registerNative(get(anonUid)) : null;
   const isSameSession = rememberSession();
   const identity = await getIdentity();
   const own = identity && (await waitForProfile());
@@ -159,7 +161,7 @@ async function register(): Promise<string | null> {
   if (own.isSenior) await registerWebMasterDevice(own.id);
   await Promise.all([waitForDeviceInfo(), waitForDeviceId()]);
   if (!isSameSession()) return null;
-  return (isNative ? registerPhone : registerBrowser)(getCurrentDeviceId(), own.id);
+  return (isNative ? registerNative : registerBrowser)(getCurrentDeviceId(), own.id);
 }
 
 /** Makes alarms and messages reach this device. Answers the push token, or null when there is none. */
