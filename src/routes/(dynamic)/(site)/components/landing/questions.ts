@@ -74,7 +74,7 @@ export const LANDING_FAQ_ITEMS = [
   },
   {
     q: 'Can the whole family help?',
-    a: 'Yes. A senior can have several caregivers, each with an access level, from viewing only to managing everything. The senior can change a level or switch a link off.'
+    a: 'Yes. A senior can have several caregivers, each with an access level, from following the day to managing everything. The senior can change a level or pause a link. A caregiver can read along until the link is deleted.'
   },
   {
     q: 'What happens without internet?',
