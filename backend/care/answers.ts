@@ -40,6 +40,8 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   function changesFor(userAction: unknown, occurrence: Occurrence, now: Date): Fields | undefined {
     if (userAction === 'snoozed') return { status: 'snoozed', snoozeCount: occurrence.snoozeCount + 1 };
     if (occurrence.userAction !== 'none') return undefined; // The first answer counts.
+    // What has not rung yet would end without anybody hearing of it.
+    if (userAction === 'timeout' && occurrence.care?.startedAt === null) return undefined;
     if (userAction === 'timeout') return { status: 'timeout', resolvedAt: now };
     if (!answers.includes(userAction as UserAction)) throw new HttpError(400, 'This is not an answer.');
     return { userAction, userLastActionAt: now };

@@ -531,6 +531,7 @@ it('lets a TV answer, but only for its own senior', async () => {
   await becomes({ status: 'executed', phone: 'acknowledged', tablet: 'cancelled' });
   expect(await get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'skipped' });
 
+  await respond({ deviceId: 'phone', userAction: 'timeout', scheduleId: (await upcoming())[0]!.id });
   await passUntil('07:59');
   await ask('POST', '/tvMarkScheduleActive', { ...body, scheduleId: null, deviceId: 'phone' });
   const [early] = (await list('routineSchedules', { routineId: 'pills', status: 'active' })) as [{ id: string }];

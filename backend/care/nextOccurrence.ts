@@ -96,10 +96,10 @@ const frequencies: Record<string, Days> = {
     return every(step, previous.add({ days: Math.ceil(passed / step) * step }));
   },
   'one-time-only': ({ specificDate }) => [toDay(specificDate)].filter((date) => !!date),
-  'specific-dates': ({ specificDates }) =>
+  'specific-dates': ({ specificDates }, from) =>
     specificDates
-      .map(toDay)
-      .filter((date) => !!date)
+      .flatMap((date) => toDay(date) ?? [])
+      .filter((date) => date.compare(from) >= 0)
       .sort((a, b) => a.compare(b))
 };
 

@@ -9,6 +9,8 @@ import { type Change, collectionOf, type StoredDocument, type Write } from './st
 
 const hour = 3_600_000;
 const mostMisses = 20;
+/** Nobody links more people and devices than this in an hour. */
+const mostFinds = 20;
 
 /** A link code or support id: the time to the second, and four digits. */
 export function newCode(now: Date): string {
@@ -56,6 +58,13 @@ export function createLinkCodes({ journal, clock, documents }: Pick<Context, 'jo
     return find && isRecent(find) ? find.code : undefined;
   }
 
+  /** A guesser could first give each guess to his profile, or to a device that he makes up, and always find something. */
+  function isDecoy(uid: string, path: string, { field, code }: CodeQuery): boolean {
+    const known = knownCode(uid, path, field);
+    if (known !== undefined) return known !== code;
+    return [...finds.values()].filter((find) => find.uid === uid && find.code && isRecent(find)).length >= mostFinds;
+  }
+
   /** Whoever ended a link knows when, so the code tells another time than that of its making. */
   const unforeseeableCode = () => newCode(new Date(now() - randomInt(365 * 24 * hour)));
 
@@ -67,8 +76,7 @@ export function createLinkCodes({ journal, clock, documents }: Pick<Context, 'jo
       }
       const found = run();
       const path = found.length === 1 ? found[0]!.path : undefined;
-      // A guesser could give each guess to a record of his own first, so that something is always found.
-      if (!path || (knownCode(uid, path, field) ?? code) !== code) note({ uid, time: now() });
+      if (!path || isDecoy(uid, path, { field, code })) note({ uid, time: now() });
       if (path) note({ uid, path, field, code, time: now() });
       return found;
     },

@@ -63,10 +63,12 @@ function aCareCircle() {
 type Reader = ReturnType<ReturnType<typeof aCareCircle>['as']>;
 
 /** Who gets through, each in a world of their own. */
-function whoMay(attempt: (reader: Reader, uid: Name) => unknown): string {
+function whoMay(attempt: (reader: Reader, uid: Name) => unknown, ...stored: DocumentWrite[]): string {
   const allowed = everybody.filter((uid) => {
+    const { as, documents } = aCareCircle();
+    documents.commit(stored);
     try {
-      attempt(aCareCircle().as(uid), uid);
+      attempt(as(uid), uid);
       return true;
     } catch (error) {
       expect(error).toMatchObject({ status: 'PERMISSION_DENIED' });
@@ -191,6 +193,33 @@ describe('writing', () => {
   ])('%s', (_, write, allowed) => expect(whoMay((reader, uid) => reader.commit([toWrite(write(uid))]))).toBe(allowed));
 });
 
+describe('answering', () => {
+  const rung = { status: 'active', userAction: 'none', snoozeCount: 0, care: { startedAt: new Date() } };
+  const toCome = { status: 'upcoming', care: { startedAt: null } };
+  const taken = { status: 'executed', userAction: 'taken' };
+  const missed = { status: 'timeout' };
+  const managers = 'sam mia';
+
+  it.each<[name: string, before: Fields, written: Fields, allowed: string]>([
+    ['a snooze', {}, { status: 'snoozed', snoozeCount: 1, snoozeDelay: 5, answerId: 'a' }, circle],
+    ['a snooze that crossed an answer', { userAction: 'taken' }, { status: 'snoozed' }, circle],
+    ['a note put off', { alertType: 'note' }, { userAction: 'later' }, circle],
+    ['the time-out of an alarm', {}, missed, circle],
+    ['an answer from before the time-out', missed, taken, circle],
+    ['an early answer', toCome, taken, circle],
+    ['a time-out before the alarm', toCome, missed, managers],
+    ['a dose put off without a snooze', {}, { userAction: 'later' }, managers],
+    ['using up the snoozes', {}, { snoozeCount: 10 }, managers],
+    ['taken, but failed', {}, { status: 'failed', userAction: 'taken' }, managers],
+    ['an answer taken back', taken, { userAction: 'none' }, managers],
+    ['an alarm set back', {}, { status: 'upcoming' }, managers],
+    ['a missed dose opened again', missed, { status: 'snoozed' }, managers]
+  ])('%s', (_, before, written, allowed) => {
+    const stored = update('routineSchedules/1', { ...rung, ...before });
+    expect(whoMay((reader) => reader.commit([toWrite(update('routineSchedules/1', written))]), stored)).toBe(allowed);
+  });
+});
+
 describe('the door', () => {
   it.each<[string, Fields]>([
     ['profileLinks/sam_xan', { seniorProfileId: 'sam', caregiverProfileId: ['xan'] }],
@@ -203,6 +232,7 @@ describe('the door', () => {
     ['routines/2', { title: 'whose?' }],
     ['routines/1', { intervalValue: Infinity }],
     ['routines/1', { specificDate: '2027-02-30' }],
+    ['routines/1', { specificDates: Array(20_000).fill(new Date()) }],
     ['routines/1', { createdAt: 'x' }],
     ['routines/1', { frequencyType: 'constructor' }],
     ['routines/1', { appointmentReminderTemplate: 'constructor' }],
@@ -396,5 +426,15 @@ describe('linking', () => {
     expect(enter('rob', 'senior', 'sam')).toHaveLength(1);
     time.now = new Date('2026-03-01T09:01:00Z');
     expect(enter('xan', 'senior', 'sam')).toHaveLength(1);
+  });
+
+  it('stops a guesser who makes up a device for each guess', () => {
+    const { as, commit } = people();
+    expect(() => {
+      for (let guess = 0; guess <= 40; guess++) {
+        commit('xan', create(`devices/${guess}`, { linkCode: `${guess}` }));
+        as('xan').find(find('devices', [['linkCode', '==', `${guess}`]], 1));
+      }
+    }).toThrow('Too many');
   });
 });

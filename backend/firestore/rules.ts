@@ -155,9 +155,22 @@ function mayBecomeTv(person: Person, device: Fields, id: string) {
   return person.uid === id || listOf(device.linkedSeniorProfileIds).every((seniorId) => person.manages(seniorId));
 }
 
-/** Closed without an answer and without a time-out: no caregiver hears of it. */
-const isHushed = ({ status, userAction }: Fields) =>
-  within('executed', 'failed', 'cancelled')(status as string) && !within('taken', 'skipped')(userAction as string);
+const isGiven = ({ userAction }: Fields) => userAction === 'taken' || userAction === 'skipped';
+
+/**
+ * What an alarm can make of an occurrence, and the feed hears of each. All else is a correction by hand, with which a
+ * dose can end unheard of or ring a second time.
+ */
+function isAlarmsAnswer(before: Fields, after: Fields): boolean {
+  const { status, userAction, snoozeCount } = after;
+  if (before.status === 'timeout') return status === 'executed' && isGiven(after);
+  if (!within('upcoming', 'active', 'snoozed')(before.status as string)) return false;
+  if (Number(snoozeCount) > Number(before.snoozeCount ?? 0) + 1) return false;
+  const isFirstAnswer = !isGiven(before) && (isGiven(after) || (userAction === 'later' && after.alertType === 'note'));
+  if (userAction !== before.userAction && !isFirstAnswer) return false;
+  if (status === before.status || status === 'snoozed') return true;
+  return status === 'executed' ? isGiven(after) : status === 'timeout' && mapOf(before.care).startedAt !== null;
+}
 
 /** Whoever reads an old occurrence completes it, with what every reader takes for granted anyway. */
 function isDefault(field: string, before: Fields, after: Fields) {
@@ -172,8 +185,7 @@ const isAnswer = within(
   'resolvedAt',
   'snoozeCount',
   'snoozeDelay',
-  'answerId',
-  'updatedAt'
+  'answerId'
 );
 
 function areDeviceAnswers(before: unknown, after: unknown) {
@@ -228,9 +240,9 @@ const rules: Record<string, Rule> = {
     change: (person, changed, before, after) =>
       person.isLinkedTo(before.seniorProfileId) &&
       changed.every((field) => {
-        if (isDefault(field, before, after)) return true;
-        if (field === 'status' && isHushed(after)) return person.manages(before.seniorProfileId);
+        if (field === 'updatedAt' || isDefault(field, before, after)) return true;
         if (field === 'isDeleted') return person.manages(before.seniorProfileId);
+        if (!isAlarmsAnswer(before, after) && !person.manages(before.seniorProfileId)) return false;
         return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
       })
   },

@@ -37,8 +37,11 @@ function either(...shapes: Shape[]): Shape {
   return (value, old) => shapes.some((shape) => shape(value, old));
 }
 
+/** Care walks through some of them for every alarm, while everybody else waits. */
+const longestList = 1000;
+
 function listOf(shape: Shape): Shape {
-  return (value) => Array.isArray(value) && value.every((item) => shape(item));
+  return (value) => Array.isArray(value) && value.length <= longestList && value.every((item) => shape(item));
 }
 
 const orNull = (shape: Shape) => either(oneOf(null), shape);
