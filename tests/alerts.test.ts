@@ -302,7 +302,7 @@ test('a caregiver hears of a dose that nobody answers, and sees whose it is', as
   backend
 }) => {
   const [margaret, anna] = [await aSenior(), await newPerson({ role: 'caregiver' })];
-  await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum' });
+  await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum', accessLevelCode: 'family-monitor' });
   await anna.page.goto('/app/dashboard/');
   const tokens = async () => Object.keys((await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens ?? {});
   await expect.poll(tokens, { timeout: 45_000 }).toHaveLength(1);
@@ -311,6 +311,8 @@ test('a caregiver hears of a dose that nobody answers, and sees whose it is', as
   await expect(alarmOn(anna.page)).toBeHidden();
   await backend.request('POST', '/__local/clock', { advanceMinutes: 30 });
   await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum .*Ramipril/);
+  await press(anna.page, 'I TOOK THEM');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_taken']);
 });
 
 test('a sign-out in another tab takes the alarm and its names from the screen', async ({ aSenior, ring }) => {
