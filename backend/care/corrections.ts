@@ -1,5 +1,5 @@
-// What follows when somebody sets the status or the answer of an occurrence by hand: what they chose stands, the feed
-// hears of it once, and the routine goes on.
+// What follows when somebody sets the status or the answer of an occurrence by hand, or an answer that was held up replaces
+// the time-out: what they chose stands, the feed hears of it once, and the routine goes on.
 import { isDeepStrictEqual } from 'node:util';
 import type { Context } from '../context.ts';
 import { pathOf } from './book.ts';
@@ -7,10 +7,18 @@ import type { Settle } from './occurrences.ts';
 import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
 import type { Routines } from './routines.ts';
 
+/** Whether an occurrence that has ended holds another answer than the feed was told. */
+export function hasUntoldAnswer(occurrence: Occurrence): boolean {
+  const [end, reported] = [endOf(occurrence), occurrence.care?.reported];
+  return isOver(occurrence) && !!reported && !!end && end !== 'missed' && end !== reported;
+}
+
 /** Whether a person changed an occurrence that had ended, or made one ring. Care's own steps also change its memory. */
-export function isHandCorrection(old?: Occurrence, fresh?: Occurrence): boolean {
-  if (!old || !fresh?.routineId || fresh.isDeleted || fresh.isTestMode) return false;
+export function isCorrection(old?: Occurrence, fresh?: Occurrence): boolean {
+  if (!old || !fresh || fresh.isDeleted || fresh.isTestMode) return false;
   if (!isDeepStrictEqual(old.care, fresh.care)) return false;
+  // A note has no history in which it could be opened again.
+  if (!fresh.routineId) return hasUntoldAnswer(fresh);
   if (isOver(old)) return old.status !== fresh.status || old.userAction !== fresh.userAction;
   return !!old.care && old.status !== 'active' && fresh.status === 'active' && fresh.userAction === 'none';
 }

@@ -6,13 +6,13 @@ import type { DocumentChange } from '../firestore/documents.ts';
 import { passOverBroken } from '../passOver.ts';
 import { createAnswers } from './answers.ts';
 import { createBook, pathOf } from './book.ts';
-import { createCorrect, isHandCorrection } from './corrections.ts';
+import { createCorrect, isCorrection } from './corrections.ts';
 import { createDeviceCare } from './devices.ts';
 import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
 import { createPeople } from './people.ts';
 import { createReadingCheck, type Reading } from './readings.ts';
-import { isCorrected, isOver, isWaiting, type Occurrence } from './records.ts';
+import { isOver, isWaiting, type Occurrence } from './records.ts';
 import { createReports } from './reports.ts';
 import { resumeCare } from './resume.ts';
 import { createRoutines } from './routines.ts';
@@ -37,7 +37,6 @@ const occurrencesIn = ({ before, after }: DocumentChange) => [before, after] as 
 function isAnswer(change: DocumentChange): boolean {
   const [old, fresh] = occurrencesIn(change);
   if (!old || !fresh) return false;
-  if (isCorrected(fresh)) return true;
   return !isOver(old) && isWaiting(fresh) && fresh.care?.nextStepAt !== null;
 }
 
@@ -71,7 +70,7 @@ export function startCare(context: Context) {
     },
     routineSchedules(change) {
       const [old, fresh] = occurrencesIn(change);
-      if (isHandCorrection(old, fresh)) return () => correct(change.id, old!, now());
+      if (isCorrection(old, fresh)) return () => correct(change.id, old!, now());
       return isAnswer(change) ? () => settle(change.id, now()) : undefined;
     },
     devices: createDeviceCare(context, people, book),
@@ -109,7 +108,7 @@ export function startCare(context: Context) {
 
   functions.register('triggerNoteAlert', notes.triggerNoteAlert);
   const endpoints = createAnswers(context, book, settle);
-  resumeCare(context, { settle, routines, checkReading, wake: wakeUps.add });
+  resumeCare(context, { settle, correct, routines, checkReading, wake: wakeUps.add });
 
   return {
     /** For devices that answer without a signed-in person. */

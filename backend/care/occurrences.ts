@@ -5,7 +5,7 @@ import { passOverBroken } from '../passOver.ts';
 import { directAlerts } from './alerts.ts';
 import { type Book, pathOf } from './book.ts';
 import { nextStep } from './life.ts';
-import { endOf, isCorrected, isOver, type Occurrence, openStatuses } from './records.ts';
+import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
 import type { Reports } from './reports.ts';
 import type { Routines } from './routines.ts';
 
@@ -22,7 +22,7 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     const stored = documents.get<Occurrence>(pathOf(id));
     const occurrence = { ...stored, ...fields } as Occurrence;
     const hasEnded = occurrence.care?.nextStepAt === null && !openStatuses.includes(occurrence.status);
-    if (!occurrence.status || (hasEnded && !isCorrected(occurrence))) return;
+    if (!occurrence.status || hasEnded) return;
 
     const scene = book.sceneOf(id, occurrence, now);
     const step = nextStep(occurrence, scene.rhythm, now);

@@ -67,12 +67,6 @@ export function isNewlySnoozed({ status, userAction, snoozedUntil, snoozeCount, 
   return !snoozedUntil || snoozeCount > (care?.snoozeCount ?? snoozeCount);
 }
 
-/** Whether an answer has replaced the time-out, and nothing followed yet. */
-export function isCorrected(occurrence: Occurrence): boolean {
-  const { care, status, isDeleted } = occurrence;
-  return care?.reported === 'missed' && status === 'executed' && !isDeleted && !!endOf(occurrence);
-}
-
 /** Whether a person answered, finished, snoozed or deleted an occurrence, and nothing followed yet. */
 export function isWaiting(occurrence: Occurrence): boolean {
   const { status, userAction, isDeleted } = occurrence;

@@ -3,13 +3,15 @@
 import type { Context } from '../context.ts';
 import type { DocumentQuery } from '../firestore/documents.ts';
 import { passOverBroken } from '../passOver.ts';
+import { type createCorrect, hasUntoldAnswer } from './corrections.ts';
 import type { Settle } from './occurrences.ts';
 import type { createReadingCheck, Reading } from './readings.ts';
-import { isCorrected, isWaiting, type Occurrence } from './records.ts';
+import { isWaiting, type Occurrence } from './records.ts';
 import type { Routines } from './routines.ts';
 
 type Parts = {
   settle: Settle;
+  correct: ReturnType<typeof createCorrect>;
   routines: Routines;
   checkReading: ReturnType<typeof createReadingCheck>;
   wake(id: string, at: Date): void;
@@ -25,7 +27,7 @@ export function resumeCare({ documents, clock }: Pick<Context, 'documents' | 'cl
   }
 
   forEach<Occurrence>('routineSchedules', (id, data) => {
-    if (isCorrected(data)) parts.settle(id, now);
+    if (hasUntoldAnswer(data)) parts.correct(id, data, now);
     if (!data.care?.nextStepAt) return;
     if (isWaiting(data)) parts.settle(id, now);
     else parts.wake(id, data.care.nextStepAt);
