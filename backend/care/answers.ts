@@ -8,11 +8,13 @@ import { HttpError, textOf } from '../http.ts';
 import { type Book, pathOf } from './book.ts';
 import { managesSenior } from './notes.ts';
 import type { Settle } from './occurrences.ts';
-import { type Occurrence, openStatuses } from './records.ts';
+import { endOf, type Occurrence, openStatuses } from './records.ts';
 
 const minute = 60_000;
 /** How far a TV's clock may be ahead of ours. */
 const earliest = 2 * minute;
+
+const occurrenceInAlarm = /^(?:snooze|redisplay|device-alert|fallback|standalone|note-fcm)::([^:]+)/;
 
 const answers: UserAction[] = ['taken', 'skipped', 'later'];
 
@@ -20,7 +22,8 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   const { documents, clock, functions } = context;
 
   /** The occurrence that a TV speaks of: the one it names, else the newest that is due. */
-  function findFor({ deviceId, scheduleId, routineId }: Record<string, unknown>) {
+  function findFor({ deviceId, scheduleId: named, routineId, alarmId }: Record<string, unknown>) {
+    const scheduleId = named || occurrenceInAlarm.exec(textOf(alarmId))?.[1];
     const device = typeof deviceId === 'string' && !deviceId.includes('/') && documents.get(`devices/${deviceId}`);
     if (!device) throw new HttpError(404, 'This device is not known.');
     if (device.deviceType !== 'tv') throw new HttpError(403, 'Only a TV answers without a sign-in.');
@@ -38,6 +41,11 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   }
 
   function changesFor(userAction: unknown, occurrence: Occurrence, now: Date): Fields | undefined {
+    if (!openStatuses.includes(occurrence.status)) {
+      // An alarm takes no answer after its time-out, so this one was given before and held up on the way.
+      const isCorrection = endOf(occurrence) === 'missed' && (userAction === 'taken' || userAction === 'skipped');
+      return isCorrection ? { status: 'executed', userAction, userLastActionAt: now, resolvedAt: now } : undefined;
+    }
     if (userAction === 'snoozed') return { status: 'snoozed', snoozeCount: occurrence.snoozeCount + 1 };
     if (occurrence.userAction !== 'none') return undefined; // The first answer counts.
     // What has not rung yet would end without anybody hearing of it.
@@ -64,10 +72,10 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   });
 
   return {
-    /** A repeated or late answer succeeds and changes nothing, so that the TV forgets it. */
+    /** An answer that is repeated, or second, succeeds and changes nothing, so that the TV forgets it. */
     'POST /tvRespondToSchedule'(body: Record<string, unknown>): void {
       const found = findFor(body);
-      if (!found || !openStatuses.includes(found.data.status) || found.data.isDeleted) return;
+      if (!found || found.data.isDeleted) return;
       const now = clock.now();
       const changes = changesFor(body.userAction, found.data, now);
       if (!changes) return;

@@ -284,6 +284,19 @@ it.each<[name: string, own: Fields, userAction: string, change: Fields, hours: n
   await comesIn(hours);
 });
 
+it('keeps the dose of the day when its hour is moved to one that is over, also over a restart', async () => {
+  await answer(await ringAt('20:00', weekly), 'phone', { userAction: 'taken' });
+  await becomes({ status: 'executed' });
+  await pass(7 * 24 * 60 - 8 * 60);
+  await edit({ time: '08:00' });
+  await backend.close();
+  await start();
+  await comesIn(8);
+  await passUntil('20:00');
+  await becomes({ status: 'active', phone: 'ringing' });
+  await comesIn(7 * 24 - 12);
+});
+
 it('brings no second dose when the hour moved while the first one rang', async () => {
   const id = await ringAt('08:00');
   await edit({ time: '09:00' });
@@ -538,6 +551,17 @@ it('lets a TV answer, but only for its own senior', async () => {
   await pass(2);
   expect(await shown()).toMatchObject({ id: early.id, status: 'active', phone: 'ringing' });
   expect((await pushes('routine-alert')).filter(({ data }) => data!.scheduleId === early.id)).toHaveLength(1);
+});
+
+it('takes a TV’s answer that was held up for the dose that it was given for', async () => {
+  const missed = await ringAt('08:00');
+  await update('devices/phone', { deviceType: 'tv' });
+  await pass(24 * 60 + 1);
+  const body = { deviceId: 'phone', scheduleId: null, routineId: 'pills', alarmId: `redisplay::${missed}` };
+  for (const userAction of ['taken', 'skipped']) await ask('POST', '/tvRespondToSchedule', { ...body, userAction });
+  await vi.waitFor(async () => expect(await feed()).toEqual(['medication_missed', 'medication_taken']));
+  expect(await get(`routineSchedules/${missed}`)).toMatchObject({ status: 'executed', userAction: 'taken' });
+  expect(await shown()).toMatchObject({ status: 'active' });
 });
 
 it('tries an alarm out without a trace in the records of care', async () => {

@@ -5,7 +5,7 @@ import type { Context } from '../context.ts';
 import type { DocumentWrite, Fields, Found } from '../firestore/documents.ts';
 import { appointmentReminders } from './appointments.ts';
 import type { Book } from './book.ts';
-import { dayAt, nextOccurrence, type Schedule, toZone } from './nextOccurrence.ts';
+import { dayAt, nextOccurrence, type Schedule, toMoment, toZone } from './nextOccurrence.ts';
 import type { People } from './people.ts';
 import { isOver, type Occurrence } from './records.ts';
 
@@ -114,13 +114,32 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
       .flatMap((moment) => book.create({ seniorProfileId: routine.seniorProfileId, routineId: id, ...moment }, now));
   }
 
+  /** Today's dose, if its hour was moved to one that is over: it still comes when it was to, or it would never come. */
+  function findOvertakenDose(id: string, now: Date): Found<Occurrence> | undefined {
+    const routine = runningRoutine(id);
+    if (!routine || !isDailyDose(routine) || routine.frequencyType === 'one-time-only') return undefined;
+    const zone = toZone(routine.timezone);
+    const today = dayAt(now, zone);
+    const isToday = ({ scheduledTime }: Moment) => dayAt(scheduledTime, zone).compare(today) === 0;
+    const dose = book.find('routineId', id, ['upcoming']).find((found) => isNext(found) && isToday(found.data));
+    if (!dose || dosedDays(id, routine, now)(dose.data)) return undefined;
+    if (dueSoFar(id, now).some((one) => isToday(one) && timeOf(one) !== timeOf(dose.data))) return undefined;
+    const lastNight = new Date(toMoment(today, 0, zone).getTime() - 1);
+    const moved = nextOccurrence(routine, lastNight, lastDue(id, routine, now));
+    // A routine that is younger than that hour never had a dose at it.
+    return moved && moved <= now && moved.getTime() > Number(routine.createdAt) ? dose : undefined;
+  }
+
   /** After a change of the routine: what is to come is made anew, what rings or was put off goes on. */
   function renew(id: string, now: Date, { endsSnoozed = false } = {}): void {
     const isRunning = !!runningRoutine(id);
     const goesOn = ({ status, scheduledTime }: Occurrence) =>
       status === 'active' || (status === 'snoozed' && scheduledTime <= now && !endsSnoozed);
-    const obsolete = book.find('routineId', id).filter(({ data }) => !isOver(data) && !(isRunning && goesOn(data)));
-    const writes = [...obsolete.flatMap((found) => book.cancel(found, now)), ...createNext(id, now)];
+    const kept = findOvertakenDose(id, now);
+    const obsolete = book
+      .find('routineId', id)
+      .filter((found) => found.id !== kept?.id && !isOver(found.data) && !(isRunning && goesOn(found.data)));
+    const writes = [...obsolete.flatMap((found) => book.cancel(found, now)), ...(kept ? [] : createNext(id, now))];
     if (writes.length) documents.commit(writes);
   }
 

@@ -4,6 +4,7 @@ import { ToviraAlerts, type NativeQueuedResponse } from '#lib/app-template/plugi
 import { isTvDevice } from '#lib/app-template/stores/model.ts';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { addressOf } from '#lib/multi/utils/build.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { formTimeout } from '#lib/multi/utils/http.ts';
 import { alarmDeviceId, user } from '../records/declarations.ts';
 import type { OfflineResponse } from '../records/types.ts';
@@ -66,6 +67,9 @@ async function postTvAnswers(): Promise<void> {
 }
 
 let isFlushing = false;
+/** A TV is never out of sight, and its line can return unnoticed. */
+const tvRetryTime = 5 * timeUnits.SECOND;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
 /** Never fails. */
 export async function flushNativeResponseQueue(): Promise<void> {
@@ -83,6 +87,8 @@ export async function flushNativeResponseQueue(): Promise<void> {
     else void syncOfflineResponseQueue();
   } catch (error) {
     console.warn(source, 'Answers of the alarm screen stay kept for the next try:', error);
+    clearTimeout(retryTimer);
+    if (get(tvAnswers).length) retryTimer = setTimeout(() => void flushNativeResponseQueue(), tvRetryTime);
   } finally {
     isFlushing = false;
   }
