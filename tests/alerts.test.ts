@@ -259,6 +259,29 @@ test('an alarm opens and ends without the live connection, which is the last to 
   await expect(alarmOn(page)).toBeHidden();
 });
 
+test('without pushes a snooze ends on time while the live connection is away', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(...lineErrors, /RPC_ERROR/, /^ClientError/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  await page.route(/Listen\/channel/, (route) => route.abort());
+  await page.routeWebSocket(/__local\/push/, () => {});
+  await page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
+  await ring(margaret);
+  await page.reload();
+  await press(page, 'REMIND ME IN 20 MIN');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_snoozed']);
+  await expect(alarmOn(page)).toBeHidden();
+  // Until then the alarm that was just closed is passed over.
+  await page.clock.runFor(5000);
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 21 });
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
 test('an alarm over an open dialog is answered by keyboard; a snooze lets the other medicine ring on', async ({
   aSenior,
   ring,
@@ -315,7 +338,12 @@ test('a caregiver hears of a dose that nobody answers, and sees whose it is', as
   await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_taken']);
 });
 
-test('a sign-out in another tab takes the alarm and its names from the screen', async ({ aSenior, ring }) => {
+test('a sign-out in another tab takes the alarm and its names from the screen', async ({
+  aSenior,
+  ring,
+  allowErrors
+}) => {
+  allowErrors(/403 .*documents:batchGet/); // The open alarm may read its record just then.
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   await ring(margaret);

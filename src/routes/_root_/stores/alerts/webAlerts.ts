@@ -13,7 +13,7 @@ import { updateRecord } from '../services/writes.ts';
  * puts those of this device that ring on the alert queue: by a poll every five minutes, and by a live listener. While
  * pushes arrive, the listener runs only when something is pending; without them, it is all there is, and never rests.
  * A listener comes back late from an outage, so a poll also follows the network's return and every alarm that it fails
- * to report, and is repeated until it gets through.
+ * to report, and is repeated until it gets through. Without pushes, polls stand in for a listener while it is away.
  */
 
 const source = '[_root_/stores/webAlerts]';
@@ -29,7 +29,10 @@ let pendingCount = 0;
 let idleTimer: ReturnType<typeof setTimeout> | undefined;
 let overdueTimer: ReturnType<typeof setTimeout> | undefined;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
+let standInTimer: ReturnType<typeof setInterval> | undefined;
 let stopAll = () => {};
+/** By alert record: the version that was last queued. */
+const queuedVersions = new Map<string, number>();
 
 /** From now on alarms of this device reach the page. Starting twice changes nothing. */
 export function startWebAlerts(deviceId: string): void {
@@ -57,6 +60,7 @@ export function stopWebAlertListeners(): void {
   stopListening();
   alertListenerDeviceId = null;
   hasPush = false;
+  queuedVersions.clear();
 }
 forgetAtSignOut(stopWebAlertListeners);
 
@@ -73,14 +77,18 @@ function stopListening(): void {
   clearTimeout(idleTimer);
   idleTimer = undefined;
   clearTimeout(overdueTimer);
+  setStandIn(false);
   pendingCount = 0;
 }
 
 function queueAlert({ scheduleId, routineId, ...alert }: AlertScheduleDevice, foundBy: string): void {
   const target = alert.targetProfileId || alert.seniorProfileId;
   if (!scheduleId || (target && !isLinkedProfile(target))) return;
+  queuedVersions.set(alert.id, toMillis(alert.updatedAt));
   enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, routineId, source: foundBy });
 }
+
+const isNews = ({ id, updatedAt }: AlertScheduleDevice) => queuedVersions.get(id) !== toMillis(updatedAt);
 
 /** Polls when the next alarm is due and the listener has said nothing since. */
 function expectNextAlarm(alerts: AlertScheduleDevice[]): void {
@@ -90,10 +98,24 @@ function expectNextAlarm(alerts: AlertScheduleDevice[]): void {
   if (wait < timeUnits.WEEK) overdueTimer = setTimeout(() => void pollRingingAlerts(), Math.max(0, wait) + retryTime);
 }
 
+/** Finds what the listener would have told: an alarm that was closed without an answer stays closed. */
+async function pollForListener(): Promise<void> {
+  if (hasPush || !alertListenerDeviceId || !navigator.onLine) return;
+  const alerts = await findRingingAlerts(alertListenerDeviceId).catch(() => []); // The next one follows in a moment.
+  for (const alert of alerts) if (isNews(alert)) queueAlert(alert, 'web-poll-fallback');
+}
+
+function setStandIn(isNeeded: boolean): void {
+  clearInterval(standInTimer);
+  if (isNeeded) standInTimer = setInterval(() => void pollForListener(), retryTime);
+}
+
 function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
   let known: AlertScheduleDevice[] = [];
+  setStandIn(true);
   stopListener = listenToList<AlertScheduleDevice>(
     {
+      onLive: (isLive) => setStandIn(!isLive),
       query: ({ db, collection, query, where }) =>
         query(
           collection(db, 'alertScheduleDevices'),

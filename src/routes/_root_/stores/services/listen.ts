@@ -31,7 +31,11 @@ type Reading<Kind> = {
 
 export type RecordSource<Kind> = Reading<Kind> & { collection: string; id: string };
 /** Deleted records are left out of every list. */
-export type ListSource<Kind> = Reading<Kind> & { query: (firestore: QueryApi) => Query };
+export type ListSource<Kind> = Reading<Kind> & {
+  query: (firestore: QueryApi) => Query;
+  /** For a listener: whether it is in touch with the server. It begins without. */
+  onLive?: (isLive: boolean) => void;
+};
 
 /** Write-backs run one after the other: a long list of old records must not hold up what the user does. */
 let writeBacks: Promise<void> = Promise.resolve();
@@ -178,6 +182,7 @@ export function listenToList<Kind>(
         source.query(firestore),
         { includeMetadataChanges: true },
         (snapshot) => {
+          source.onLive?.(!snapshot.metadata.fromCache);
           if (!isConfirmed && snapshot.metadata.fromCache) return;
           const changes = isConfirmed ? snapshot.docChanges() : snapshot.docs.map((doc) => ({ doc, type: 'added' }));
           if (isConfirmed && !changes.length) return;
