@@ -8,7 +8,8 @@ import { expect, test } from './fixtures.ts';
 
 declare const firebase: {
   auth: typeof Auth;
-  firestore: typeof Firestore & Pick<typeof PlainWrites, 'addDoc' | 'setDoc' | 'updateDoc' | 'writeBatch'>;
+  firestore: typeof Firestore &
+    Pick<typeof PlainWrites, 'addDoc' | 'increment' | 'runTransaction' | 'setDoc' | 'updateDoc' | 'writeBatch'>;
 };
 /** What the listeners below have shown last, by the name of their list. */
 declare const shown: Record<string, Fields[] | string>;

@@ -58,6 +58,7 @@ type Contexts = { open(device?: DeviceKind): Promise<BrowserContext>; all: Set<B
 const harmless = [
   /favicon\.ico/, // Browsers ask for it by themselves.
   /google\.com\/images\/cleardot\.gif/, // The database's way to find out whether the network is there.
+  /RPC_ERROR HTTP error has no status/, // Also for a request that the leaving of its page broke off.
   // The backend changed a record between reading and writing it; the database tries again. A real failure is reported.
   /400 \(Bad Request\) .*documents:commit/
 ];

@@ -61,13 +61,16 @@ test('a routine whose saving fails is not sent later, and three tries make one',
   await expect(failure).toHaveCount(0);
   expect(await routines()).toEqual([]);
 
-  // The write arrives, its answer doesn't.
-  await page.route(/documents:commit/, (route) => route.fetch({ url: plainAddress(route.request()) }).then(() => {}));
+  // The write arrives, its answer never does, and that holds up no further try.
+  let isDeaf = true;
+  await page.route(/documents:commit/, async (route) => {
+    await (isDeaf ? route.fetch({ url: plainAddress(route.request()) }) : route.fallback());
+  });
   await save.click();
   await expect(failure).toBeVisible({ timeout: 30_000 });
   expect(await routines()).toHaveLength(1);
 
-  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  isDeaf = false;
   await save.click();
   await expect(page).not.toHaveURL(/add/);
   expect(await routines()).toMatchObject([{ meds: [{ name: 'Aspirin' }] }]);

@@ -14,11 +14,7 @@ import type { BrowserContext, Request, Route } from '@playwright/test';
  */
 export type Line = 'good' | 'off' | 'slow' | 'silent' | 'deaf';
 
-export const lineErrors = [
-  /net::ERR_/,
-  /Could not reach Cloud Firestore backend/,
-  /RPC_ERROR HTTP error has no status/
-];
+export const lineErrors = [/net::ERR_/, /Could not reach Cloud Firestore backend/];
 
 const lines = new WeakMap<BrowserContext, { line: Line; held: Route[] }>();
 

@@ -197,10 +197,8 @@ function retryLater(identity: Identity, details?: PendingProfileDetails | null):
 async function checkProfile(identity: Identity, details: PendingProfileDetails): Promise<void> {
   const firestore = await loadFirestore();
   if (!firestore) return;
-  const { db, doc, getDocFromServer, serverTimestamp } = firestore;
-  const reference = doc(db, 'profiles', identity.uid);
   // Only the server knows whether there is a profile: an empty cache would say no.
-  const stored = (await getDocFromServer(reference)).data();
+  const stored = (await firestore.getDocFromServer(firestore.doc(firestore.db, 'profiles', identity.uid))).data();
   const isOpen = stored && stored.isDeleted !== true;
 
   const photoUpdates = isOpen ? await findPhotoUpdates(identity, stored) : {};
@@ -214,7 +212,8 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
   };
 
   // Another tab or device may be doing the same, and the person may already have chosen a role there.
-  const tag = await transact(async (transaction) => {
+  const tag = await transact(async (transaction, { db, doc, serverTimestamp }) => {
+    const reference = doc(db, 'profiles', identity.uid);
     const current = (await transaction.get(reference)).data();
     if (!current) {
       const times = { createdAt: serverTimestamp(), linkCodesGeneratedAt: serverTimestamp(), pulseAt: new Date() };
@@ -294,7 +293,9 @@ export async function updateUserProfile(fields: ProfileChange, displayName?: str
   if (!uid) throw new Error('User is not authenticated. Please log in again.');
   try {
     // Right after the registration the profile may still be on its way. A failed check has been reported.
-    if (get(profile)?.isDeleted !== false) await inTime(async () => checks.get(uid)?.catch(() => {}));
+    // Another tab may have told of the person before this one has begun its check.
+    if (get(profile)?.isDeleted !== false)
+      await inTime(() => getIdentity().then(() => checks.get(uid)?.catch(() => {})));
     if (!(await writeProfile(uid, fields))) return;
     resendActivationStatistics();
     const identity = await getIdentity();

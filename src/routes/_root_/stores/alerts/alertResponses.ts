@@ -1,4 +1,5 @@
-import { loadAuth, loadReads } from '../services/backend.ts';
+import { loadAuth } from '../services/backend.ts';
+import { transact } from '../services/writes.ts';
 import { toMillis } from '../records/times.ts';
 import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from '../records/types.ts';
 
@@ -13,6 +14,8 @@ const source = '[_root_/stores/alertResponses]';
 
 export const finishedStatuses: ScheduleStatus[] = ['executed', 'timeout', 'failed', 'cancelled'];
 export const maxSnoozes = 10;
+/** An answer is to get through also on a line that is too slow for a form. */
+const secondsPerTry = 60;
 
 export type AlertAnswer = Omit<OfflineResponse, 'routineId' | 'scheduleId'>;
 
@@ -74,7 +77,7 @@ export function judgeAnswer(
 }
 
 /**
- * Writes an answer under the rule above; fails, or never ends, when the database can't be reached. A try that comes
+ * Writes an answer under the rule above; fails when the database can't be reached. A try that comes
  * back to life after another one has ended the matter learns that from `isWanted`.
  */
 export async function writeAnswer(
@@ -82,14 +85,12 @@ export async function writeAnswer(
   answer: AlertAnswer,
   isWanted: () => boolean
 ): Promise<AnswerOutcome> {
-  // By plain requests: in the database that listens, a commit without a reply holds up every further try.
-  const [firestore, identity] = await Promise.all([loadReads(), loadAuth()]);
-  if (!firestore || !identity) return { result: 'missing' };
+  const identity = await loadAuth();
+  if (!identity) return { result: 'missing' };
   await identity.auth.authStateReady();
   // Without a person it would be refused, and a refusal is final.
   if (!identity.auth.currentUser) throw new Error('Nobody is signed in.');
-  const { db, doc, FieldPath, runTransaction, serverTimestamp } = firestore;
-  return runTransaction(db, async (transaction): Promise<AnswerOutcome> => {
+  return transact(async (transaction, { db, doc, FieldPath, serverTimestamp }): Promise<AnswerOutcome> => {
     const reference = doc(db, 'routineSchedules', scheduleId);
     const stored = (await transaction.get(reference)).data();
     if (!stored || stored.isDeleted) return { result: 'missing' };
@@ -114,5 +115,5 @@ export async function writeAnswer(
     transaction.update(reference, 'updatedAt', now, ...changes, ...device);
     // A snooze that follows an answer is written, but nothing will ring again.
     return { result: answer.status === 'snoozed' && isAnswered(schedule) ? 'late' : 'written', schedule };
-  });
+  }, secondsPerTry);
 }

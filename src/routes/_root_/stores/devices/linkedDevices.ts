@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { loadReads } from '../services/backend.ts';
 import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
@@ -132,7 +132,7 @@ export const requestIdentification = (id: string) =>
 
 export async function unlinkSeniorFromDevice(id: string, seniorProfileId: string): Promise<void> {
   try {
-    const firestore = await loadFirestore();
+    const firestore = await loadReads();
     if (!firestore) return;
     await updateRecord('devices', id, {
       linkedSeniorProfileIds: firestore.arrayRemove(seniorProfileId),

@@ -6,7 +6,7 @@ import { addressOf } from '#lib/multi/utils/build.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { loadFirestore } from '../services/backend.ts';
+import { loadReads } from '../services/backend.ts';
 import { currentDeviceId, webDeviceId } from '../records/declarations.ts';
 import { getDefaultDeviceName, getDeviceFacts, getDeviceTimezone } from './deviceFacts.ts';
 import { handedIn } from '../services/handedIn.ts';
@@ -119,7 +119,7 @@ export function registerWebMasterDevice(seniorProfileId: string): Promise<void> 
 }
 
 async function registerOwnDevice(seniorProfileId: string): Promise<boolean> {
-  const firestore = await loadFirestore();
+  const firestore = await loadReads();
   if (!firestore) return false;
   await Promise.all([waitForDeviceInfo(), waitForDeviceId()]);
   const { db, doc, arrayUnion, serverTimestamp } = firestore;
@@ -212,7 +212,7 @@ export async function checkInWebDevice(): Promise<void> {
   if (!isRegistered || !id || !navigator.onLine || Date.now() - lastCheckInAt < checkInPeriod - checkInSlack) return;
   lastCheckInAt = Date.now();
   try {
-    const firestore = await loadFirestore();
+    const firestore = await loadReads();
     const now = firestore?.serverTimestamp();
     await updateRecord('devices', id, { lastCheckIn: now, lastActive: now, isOnline: true });
   } catch (error) {

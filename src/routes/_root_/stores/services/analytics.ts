@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { hasBackend, loadFirestore } from './backend.ts';
+import { hasBackend, loadReads } from './backend.ts';
 import { transact } from './writes.ts';
 import { profile } from '../records/declarations.ts';
 import type { StoredRecord } from '../records/normalizers.ts';
@@ -187,10 +187,10 @@ export async function backfillMilestones(uid: string): Promise<void> {
   if (isBackfillDone || !hasBackend) return;
   isBackfillDone = true;
   try {
-    const firestore = await loadFirestore();
+    const firestore = await loadReads();
     if (!firestore) return;
-    const { db, collection, doc, getDocFromServer, getDocsFromServer, limit, query, where } = firestore;
-    const stored = (await getDocFromServer(doc(db, 'profiles', uid))).data() as (StoredRecord & Profile) | undefined;
+    const { db, collection, doc, getDoc, getDocs, limit, query, where } = firestore;
+    const stored = (await getDoc(doc(db, 'profiles', uid))).data() as (StoredRecord & Profile) | undefined;
     if (!stored) return;
 
     const own = where('seniorProfileId', '==', uid);
@@ -206,7 +206,7 @@ export async function backfillMilestones(uid: string): Promise<void> {
       const code = name as MilestoneCode;
       if (codes.includes(code) || stored.userEngagement?.milestones?.[code]?.isCompleted) continue;
       try {
-        if (!(await getDocsFromServer(trace)).empty) codes.push(code);
+        if (!(await getDocs(trace)).empty) codes.push(code);
       } catch (error) {
         console.warn(source, `backfill ${code} check failed:`, error);
       }

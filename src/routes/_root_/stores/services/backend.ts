@@ -31,8 +31,9 @@ function serviceLoader<Module, Handle extends keyof Module>(load: () => Promise<
   };
 }
 
+/** For listening. */
 export const loadFirestore = serviceLoader(() => import('./firebase/firestore.ts'), 'db');
-/** For single reads. */
+/** For single reads and transactions. */
 export const loadReads = serviceLoader(() => import('./firebase/reads.ts'), 'db');
 export const loadAuth = serviceLoader(() => import('./firebase/auth.ts'), 'auth');
 export const loadRealtimeDb = serviceLoader(() => import('./firebase/database.ts'), 'realtimeDb');
@@ -40,11 +41,12 @@ export const loadFunctions = serviceLoader(() => import('./firebase/functions.ts
 /** Push messaging. `getMessagingInstance` throws in a browser without push. */
 export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts'), 'getMessagingInstance');
 
-export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadFirestore>>>;
+/** What writes are made of. */
+export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadReads>>>;
 /** What questions are made of. */
-export type QueryApi = Omit<
-  NonNullable<Awaited<ReturnType<typeof loadReads>>>,
-  'getDoc' | 'getDocs' | 'FieldPath' | 'runTransaction' | 'serverTimestamp'
+export type QueryApi = Pick<
+  FirestoreApi,
+  'db' | 'collection' | 'doc' | 'documentId' | 'limit' | 'orderBy' | 'query' | 'startAfter' | 'Timestamp' | 'where'
 >;
 
 /**

@@ -1,6 +1,6 @@
-import type { Transaction } from 'firebase/firestore';
+import type { Transaction } from 'firebase/firestore/lite';
 import { assertOnline } from '#lib/multi/utils/http.ts';
-import { hasBackend, loadFirestore, renewIdToken, type FirestoreApi } from './backend.ts';
+import { hasBackend, loadReads, renewIdToken, type FirestoreApi } from './backend.ts';
 import { inTime, isNoAnswer, NoAnswerError } from './inTime.ts';
 import { toStored } from './toStored.ts';
 import type { StoredRecord } from '../records/normalizers.ts';
@@ -14,8 +14,9 @@ import type { StoredRecord } from '../records/normalizers.ts';
  * - Times may be of any kind of `Time`, and undefined fields are left out.
  * - Live lists show the change when the server has taken it, which can be a moment after the write has ended.
  *
- * All are transactions. The database's plain writes wait in memory for as long as it takes, and while they do, its
- * listeners show records that are not the server's: half ones, or none.
+ * All are transactions, and none goes through the database that listens. Its plain writes wait in memory for as long as
+ * it takes, while its listeners show records that are not the server's; and one of its transactions that gets no reply
+ * holds up every further write and every listener.
  */
 
 /** The same transaction, taking values as the app has them. */
@@ -29,10 +30,14 @@ function converting(transaction: Transaction, { Timestamp }: FirestoreApi): Tran
 
 type Work<Result> = (transaction: Transaction, firestore: FirestoreApi) => Promise<Result>;
 
-function transactAfter<Result>(earlier: Promise<unknown> | undefined, work: Work<Result>): Promise<Result> {
+function transactAfter<Result>(
+  earlier: Promise<unknown> | undefined,
+  work: Work<Result>,
+  seconds?: number
+): Promise<Result> {
   return inTime(async (signal) => {
     assertOnline();
-    const [firestore] = await Promise.all([loadFirestore(), renewIdToken(), earlier]);
+    const [firestore] = await Promise.all([loadReads(), renewIdToken(), earlier]);
     if (!firestore) throw new Error('The backend is not set up.');
     try {
       return await firestore.runTransaction(firestore.db, async (transaction) => {
@@ -44,15 +49,17 @@ function transactAfter<Result>(earlier: Promise<unknown> | undefined, work: Work
     } catch (error) {
       throw isNoAnswer(error) ? new NoAnswerError() : error;
     }
-  });
+  }, seconds);
 }
 
 /**
- * For what the functions below can't say: reads, then writes all or nothing. `work` may run several times.
+ * For what the functions below can't say: reads, then writes all or nothing. `work` may run several times. What
+ * nobody waits for may take more `seconds`.
  *
  *   await transact(async (transaction, { db, doc }) => { … transaction.update(doc(db, 'devices', id), changes); });
  */
-export const transact = <Result>(work: Work<Result>): Promise<Result> => transactAfter(undefined, work);
+export const transact = <Result>(work: Work<Result>, seconds?: number): Promise<Result> =>
+  transactAfter(undefined, work, seconds);
 
 /** The record that a form is about to make. */
 export type Draft = { id: string };

@@ -2,24 +2,16 @@ import { connectFirestoreEmulator, getFirestore, initializeFirestore } from 'fir
 import { isNative } from '#lib/multi/utils/native.ts';
 import { app, localHost, localPort, setUp } from './app.ts';
 
-// None of the plain writes: services/writes.ts tells why.
+// Nothing that writes: services/writes.ts tells why.
 export {
-  arrayRemove,
-  arrayUnion,
   collection,
-  deleteField,
   doc,
   documentId,
-  FieldPath,
   getDocFromServer,
-  getDocsFromServer,
-  increment,
   limit,
   onSnapshot,
   orderBy,
   query,
-  runTransaction,
-  serverTimestamp,
   startAfter,
   Timestamp,
   where
