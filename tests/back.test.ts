@@ -42,9 +42,10 @@ test('Back closes a dialog and stays, on the first page too, and passes pages th
   await back(page);
   await expect(page).toHaveTitle('Settings – Tovira');
   await page.setViewportSize(wide);
-  await isAt(page, '/app/settings/privacy-security/');
-  await back(page);
+  await isAt(page, '/app/dashboard/');
   await expect(page).toHaveTitle('Today – Tovira');
+  await back(page);
+  await expect(page).toHaveURL('about:blank');
 });
 
 test('Back returns to no finished form and to no page for visitors', async ({ page }) => {

@@ -60,7 +60,9 @@ const harmless = [
   /google\.com\/images\/cleardot\.gif/, // The database's way to find out whether the network is there.
   /RPC_ERROR HTTP error has no status/, // Also for a request that the leaving of its page broke off.
   // The backend changed a record between reading and writing it; the database tries again. A real failure is reported.
-  /400 \(Bad Request\) .*documents:commit/
+  /400 \(Bad Request\) .*documents:commit/,
+  // A read that was under way when its person signed out. Here too the app reports what really failed.
+  /40[13] \(\w+\) .*documents:batchGet/
 ];
 
 const screens: Record<DeviceKind, { width: number; height: number }> = {
