@@ -1,5 +1,5 @@
 import { get, writable, type Writable } from 'svelte/store';
-import { getStorageItem, setStorageItem } from '../utils/storage.ts';
+import { getStorageItem, mayWriteStorage, setStorageItem } from '../utils/storage.ts';
 
 /** A store whose value survives a reload. */
 export interface PersistedStore<Value> extends Writable<Value> {
@@ -80,7 +80,7 @@ export function persistedSyncStore<Value>(
   }
 
   function set(value: Value): void {
-    if (hasPage) {
+    if (mayWriteStorage()) {
       try {
         const text = JSON.stringify(value);
         window[`${storage}Storage`].setItem(key, text);

@@ -3,6 +3,14 @@ import { callNative, isNative } from './native.ts';
 
 const hasPage = typeof window !== 'undefined';
 
+let isWritingStopped = false;
+
+/** For a reset: until the page has been loaded anew, no store may write back what has been cleared. */
+export function stopStorageWrites(): void {
+  isWritingStopped = true;
+}
+export const mayWriteStorage = (): boolean => hasPage && !isWritingStopped;
+
 let database: UseStore | undefined;
 const openDatabase = () => (database ??= createStore('tovira', 'items'));
 
@@ -13,7 +21,7 @@ function fail(functionName: string, key: string, error: unknown): never {
 
 /** Keeps a value of any size: in the device's own storage in the app, in the browser's database elsewhere. */
 export async function setStorageItem(key: string, value: unknown): Promise<void> {
-  if (!hasPage) return;
+  if (!mayWriteStorage()) return;
   try {
     const text = JSON.stringify(value);
     if (isNative) await callNative('Essentials', 'setStorageItem', { key, value: text });

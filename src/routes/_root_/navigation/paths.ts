@@ -77,6 +77,8 @@ export const vitalMoreStatsPath = (kind: VitalType) => `${paths.vitals}${kind}/m
 export const addRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}add/${kind}/`;
 export const editRoutinePath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/edit/`;
 export const routineHistoryPath = (kind: RoutineTypeCode) => `${paths.routines}edit/${kind}/history/`;
+/** On the maker's web site. */
+export const launcherPath = (region: string) => `/${region}/drex-tv-shell/`;
 export const tvDashboardPath = (id: string) => `${paths.tvDashboard}?${new URLSearchParams({ id })}`;
 
 /** Adds what is not empty, in the order given. */

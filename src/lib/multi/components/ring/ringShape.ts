@@ -24,7 +24,10 @@ export function frameOf(element: HTMLElement): string | undefined {
     style.borderBottomLeftRadius
   ];
   const [width, height] = [box.width + 2 * margin, box.height + 2 * margin];
-  return boxStyle(box.left - margin, box.top - margin, width, height, radii.map(growRadius).join(' '));
+  // The corner of an arch has two radii.
+  const upright = radii.map((radius) => radius.split(' ').at(-1)!);
+  const corners = [radii, upright].map((axis) => axis.map(growRadius).join(' ')).join(' / ');
+  return boxStyle(box.left - margin, box.top - margin, width, height, corners);
 }
 
 /** Shows that the remote control is heard when nothing can have the focus. */

@@ -15,7 +15,7 @@ import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntr
 const clientError = errorReporter('_root_/stores/tvLink');
 
 const codeLifetime = 72 * timeUnits.HOUR;
-const maxLinkedSeniors = 6;
+export const maxLinkedSeniors = 6;
 
 /** The device that shows this code, unless the code is too old or, by an unlucky chance, shown by two. */
 export async function findDeviceByLinkCode(code: string): Promise<DeviceRecord | null> {

@@ -38,7 +38,7 @@ export const kindCaches: Record<VitalType, Writable<VitalReading[]>> = {
   'oxygen-saturation': spo2OverviewReadings,
   other: otherOverviewReadings
 };
-const tvVitalTypes: VitalType[] = [
+export const tvVitalTypes: VitalType[] = [
   'blood-sugar-glucose',
   'heart-rate-pulse',
   'blood-pressure-pulse',

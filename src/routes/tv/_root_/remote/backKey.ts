@@ -1,0 +1,38 @@
+import { get } from 'svelte/store';
+import { goto } from '$app/navigation';
+import { Essentials } from '#lib/app-template/plugins/essentials.ts';
+import { closeNewestDialog } from '#lib/multi/stores/dialog.ts';
+import { focusContainerElement, focusElement } from '#lib/multi/utils/focus.ts';
+import { delay } from '#lib/multi/utils/time.ts';
+import { paths } from '#navigation/paths.ts';
+import { isSideBarExpanded } from '../stores/frame.ts';
+import { isScreenSaverVisible, lastUserInteractionTimestamp } from '../stores/screensaver.ts';
+
+/**
+ * Goes where the focused control says (`data-back-goto`, `data-back-focus-id`, `data-back-container-focus-id`), else out
+ * of the side bar, the newest dialog, the page, and at last the app.
+ */
+export async function handleBackKey(): Promise<void> {
+  await delay(100); // What the key has just closed by itself takes its name off the list first.
+  lastUserInteractionTimestamp.set(Date.now());
+  isScreenSaverVisible.set(false);
+
+  const { backGoto, backFocusId, backContainerFocusId } = (document.activeElement as HTMLElement | null)?.dataset ?? {};
+  if (backGoto) await goto(backGoto);
+  if (backFocusId) return focusElement({ focusId: backFocusId });
+  if (backContainerFocusId) return focusContainerElement({ containerFocusId: backContainerFocusId });
+  if (backGoto) return;
+
+  const { pathname, href } = location;
+  if (get(isSideBarExpanded)) {
+    const containerFocusId = pathname.startsWith(paths.tvOptions) ? 'container-option-sidebar' : 'container-page';
+    return focusContainerElement({ containerFocusId });
+  }
+  if (closeNewestDialog()) return;
+  if (pathname === paths.tv) return Essentials.sendToBackground();
+
+  history.back();
+  await delay(500);
+  // There was nothing to go back to.
+  if (location.href === href) await goto(paths.tv);
+}
