@@ -82,6 +82,12 @@ function lastRingEnds({ deviceDetails }: Occurrence, { ringFor, pauseFor, repeat
   return Math.max(0, ...begins) + repeats * (ringFor + pauseFor) + ringFor;
 }
 
+/** Whether the time-out is that of a device's own alarm, and nothing followed yet. */
+function hasRunOutOnDevice({ status, resolvedAt, deviceDetails, care }: Occurrence): boolean {
+  if (status !== 'timeout' || !resolvedAt || !care?.startedAt || !care.nextStepAt) return false;
+  return Object.values(deviceDetails ?? {}).some(({ respondedAt }) => respondedAt?.getTime() === resolvedAt.getTime());
+}
+
 /** What is to be done with an occurrence at this moment. */
 export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Step {
   const { status, userAction, scheduledTime, snoozedUntil, snoozeCount, snoozeDelay = 0 } = occurrence;
@@ -105,6 +111,12 @@ export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Ste
   });
 
   if (occurrence.isDeleted) return end({});
+  // A device knows nothing of the attempts that a check-in has left.
+  if (askAgainAfter < Infinity && hasRunOutOnDevice(occurrence)) {
+    const open = { status: snoozedUntil ? 'snoozed' : 'active', resolvedAt: null } as const;
+    const step = nextStep({ ...occurrence, ...open }, rhythm, now);
+    return { ...step, changes: { ...open, ...step.changes } };
+  }
   if (!openStatuses.includes(status)) {
     const outcome = endOf(occurrence);
     // What is still to come can be struck off by hand, but not missed.
