@@ -4,9 +4,16 @@ import type { Routine } from '#stores/records/types.ts';
 import { dayAt, nextOccurrence, type Schedule, toMinutes, toMoment, toZone } from './nextOccurrence.ts';
 
 export type Appointment = Schedule &
-  Pick<Routine, 'appointmentReminderTemplate' | 'appointmentQuietFrom' | 'appointmentQuietUntil'>;
+  Pick<
+    Routine,
+    | 'appointmentReminderTemplate'
+    | 'appointmentQuietFrom'
+    | 'appointmentQuietUntil'
+    | 'appointmentFastingRequired'
+    | 'appointmentNeedsTransport'
+  >;
 
-export type Reminder = { at: Date; label: string };
+export type Reminder = { at: Date; label: string; asksForRide?: true };
 
 type Template = {
   /** Days before the visit. A day named twice has a second reminder in the evening. */
@@ -26,6 +33,7 @@ const templates: Record<string, Template> = {
   'surgery-major': { days: [...steps(364, 14, 14), 11, 8, ...steps(7, 3, 1), 2, 2, 1, 1], hours: steps(12, 2, 2) }
 };
 
+const breakfast = 8 * 60;
 const morning = 9 * 60;
 const evening = 18 * 60;
 
@@ -52,7 +60,13 @@ function welcomeHours({ appointmentQuietFrom, appointmentQuietUntil }: Appointme
 /** All reminders after the given moment, in order. Within the last hour before the visit there is one at its time. */
 export function appointmentReminders(appointment: Appointment, after: Date): Reminder[] {
   const visit = nextOccurrence(appointment, after);
-  return visit ? remindersOf(appointment, visit, after) : [];
+  if (!visit) return [];
+  const reminders = remindersOf(appointment, visit, after);
+  // Caregivers are asked once: with the first reminder of the last days.
+  const zone = toZone(appointment.timezone);
+  const first = reminders.find(({ at }) => dayAt(at, zone).add({ days: 2 }).compare(dayAt(visit, zone)) >= 0);
+  if (first && appointment.appointmentNeedsTransport) first.asksForRide = true;
+  return reminders;
 }
 
 function remindersOf(appointment: Appointment, visit: Date, after: Date): Reminder[] {
@@ -68,16 +82,24 @@ function remindersOf(appointment: Appointment, visit: Date, after: Date): Remind
     return next < visit ? next : toMoment(isLate ? date : date.subtract({ days: 1 }), until, zone);
   }
 
-  const early = days.map((before, index) => ({
-    at: place(visitDay.subtract({ days: before }), days.indexOf(before) === index ? morning : evening),
+  /** It stays on its day, which its label names. */
+  const daysBefore = (before: number, minutes: number) => ({
+    at: place(visitDay.subtract({ days: before }), Math.min(minutes, until)),
     label: labelOf(before)
-  }));
+  });
+
+  const early = days.map((before, index) => daysBefore(before, days.indexOf(before) === index ? morning : evening));
+  const start = toMinutes(appointment.time)!;
+  // The morning is too late to begin a fast, or to hear of a visit that is less than an hour away by then.
+  const isTight = start > from && start < from + 60;
+  if (appointment.appointmentFastingRequired || isTight) early.push(daysBefore(1, evening));
   const late = hours.flatMap((before) => {
     const at = fromAbsolute(visit.getTime() - before * 3_600_000, zone);
     if (at.day !== visitDay.day) return [];
     return { at: place(visitDay, at.hour * 60 + at.minute), label: `${count(before, 'hr')} before` };
   });
-  const today = [{ at: place(visitDay, from), label: 'Morning of' }, ...late].map((reminder) =>
+  // Who welcomes reminders round the clock still wants none at midnight.
+  const today = [{ at: place(visitDay, Math.min(breakfast, start - 120)), label: 'Morning of' }, ...late].map((reminder) =>
     // What had to move to the day before must not speak of today.
     dayAt(reminder.at, zone).compare(visitDay) < 0 ? { ...reminder, label: labelOf(1) } : reminder
   );

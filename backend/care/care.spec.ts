@@ -398,6 +398,17 @@ it('alarms nobody and counts nothing as missed when the reminder of a coming vis
   ]);
 });
 
+it('asks the caregivers once to arrange the ride to a visit', async () => {
+  const specificDate = new Date((await now()).getTime() + 3 * 24 * 3_600_000);
+  const visit = { routineTypeCode: 'doctor-appointment', frequencyType: 'one-time-only', specificDate, time: '15:00' };
+  await ringAt('09:00', { ...visit, appointmentReminderTemplate: 'important', appointmentNeedsTransport: true });
+  expect(await pushes('note-outcome')).toEqual([]);
+  await pass(4 * 24 * 60);
+  expect(await pushes('note-outcome')).toMatchObject([
+    { to: 'token-laptop', text: expect.stringContaining('needs a ride') }
+  ]);
+});
+
 it('asks again when a check-in stays without an answer, and tells the family after the last attempt', async () => {
   await update('profileLinks/rose_ben', { accessLevelCode: 'emergency-contact' });
   const id = await ringAt('07:00', {
@@ -414,6 +425,22 @@ it('asks again when a check-in stays without an answer, and tells the family aft
   expect([...new Set(attempts)]).toEqual([0, 1, 2]);
   expect(await pushes('missed-dose-alert')).toMatchObject([{ to: 'token-laptop', data: { targetProfileId: 'ben' } }]);
   expect(await feed()).toEqual(['checkin_missed']);
+});
+
+it("asks again also when a TV's own alarm has run out", async () => {
+  await update('devices/phone', { deviceType: 'tv' });
+  const retries = { checkInRetryMinMin: 30, checkInRetryMinMax: 30, checkInMaxRetries: 2 };
+  const id = await ringAt('07:00', { routineTypeCode: 'safety-check-in', ...retries });
+  const runOut = () => ask('POST', '/tvRespondToSchedule', { deviceId: 'phone', scheduleId: id, userAction: 'timeout' });
+  await pass(5);
+  await runOut();
+  await becomes({ status: 'active', phone: 'active' });
+  await pass(26);
+  expect(await get(`routineSchedules/${id}`)).toMatchObject({ status: 'active', checkInRetryCount: 1 });
+  expect(await feed()).toEqual([]);
+  await runOut();
+  await vi.waitFor(async () => expect(await feed()).toEqual(['checkin_missed']));
+  expect(await pushes('note-outcome')).toHaveLength(1);
 });
 
 it('tells a week in one jump as it would have been', async () => {
@@ -601,6 +628,8 @@ it('tells of a reading outside the limits, and knows its devices', async () => {
     ])
   );
   expect(await pushes('note-outcome')).toMatchObject([{ to: 'token-laptop' }]);
+  await update('vitalReadings/well', { temperature: 101 });
+  await vi.waitFor(async () => expect(await pushes('note-outcome')).toHaveLength(2));
 
   expect(await get('profiles/rose')).toMatchObject({ totalDevices: 2 });
   await update('devices/tablet', { linkedSeniorProfileIds: [], identifyRequest: (await now()).toISOString() });

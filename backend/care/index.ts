@@ -11,7 +11,7 @@ import { createDeviceCare } from './devices.ts';
 import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
 import { createPeople } from './people.ts';
-import { createReadingCheck, type Reading } from './readings.ts';
+import { createReadingCheck, hasNewValue, type Reading } from './readings.ts';
 import { isOver, isWaiting, type Occurrence } from './records.ts';
 import { createReports } from './reports.ts';
 import { resumeCare } from './resume.ts';
@@ -85,7 +85,9 @@ export function startCare(context: Context) {
     profileLinks: ({ id, before, after }) =>
       before && !before.isDeleted && (!after || after.isDeleted) ? () => notes.withdraw(id, now()) : undefined,
     vitalReadings: ({ id, before, after }) =>
-      !before && after ? () => checkReading(id, after as Reading, now()) : undefined
+      after && (!before || hasNewValue(before as Reading, after as Reading))
+        ? () => checkReading(id, after as Reading, now())
+        : undefined
   };
 
   async function react(path: string, step: () => void) {

@@ -174,10 +174,28 @@ describe('the reminders of an appointment', () => {
       ['2026-06-11 09:00 1 day before', '2026-06-11 21:00 1 day before', '2026-06-12 06:30 1 hr before']
     ],
     [
+      'come the evening before a fast, also when the day ends early',
+      { appointmentFastingRequired: true, appointmentQuietUntil: '17:00' },
+      '2026-06-10T12:00:00Z',
+      ['2026-06-11 17:00 1 day before', '2026-06-12 08:00 Morning of', '2026-06-12 08:30 2 hrs before']
+    ],
+    [
+      'come the evening before when the morning leaves no time to go',
+      { time: '08:15' },
+      '2026-06-10T12:00:00Z',
+      ['2026-06-11 18:00 1 day before', '2026-06-12 08:00 2 hrs before']
+    ],
+    [
+      'wait for the morning when all hours are welcome',
+      { appointmentQuietFrom: '00:00', appointmentQuietUntil: '23:59' },
+      '2026-06-10T12:00:00Z',
+      ['2026-06-12 08:00 Morning of', '2026-06-12 08:30 2 hrs before']
+    ],
+    [
       'keep to the hours that were entered the wrong way round',
       { appointmentQuietFrom: '21:00', appointmentQuietUntil: '10:00' },
       '2026-06-11T12:00:00Z',
-      ['2026-06-12 10:00 2 hrs before']
+      ['2026-06-11 18:00 1 day before', '2026-06-12 10:00 2 hrs before']
     ]
   ];
   it.each(cases)('%s', (_, own, after, expected) => expect(reminders(own, after)).toEqual(expected));

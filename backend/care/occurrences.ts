@@ -57,6 +57,7 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
 
     for (const { token } of ringing) if (token) reports.ring(id, after, token);
     report.send();
+    if (isFirstAlarm && after.asksForRide && !after.isDeleted) reports.askForRide(after, scene.routine);
     if (step.outcome === 'taken' && after.routineId) routines.dropSecondDose(after.routineId, now);
     if (!isFirstAlarm || after.status !== 'active' || !after.routineId || after.isTestMode) return;
     // Two alarms of one routine never ring at once: the new one takes over.

@@ -1,4 +1,4 @@
-// A new reading outside the limits that the senior's own routines set.
+// A new or corrected reading outside the limits that the senior's own routines set.
 import type { Routine, VitalReading, VitalType } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { NewEvent } from './activity.ts';
@@ -47,6 +47,10 @@ const kinds: Partial<Record<VitalType, Kind>> = {
     shown: ({ spo2, pulse }) => ({ oxygenSaturation: spo2, pulse })
   }
 };
+
+/** Whether a correction changed the value that the limits are for. */
+export const hasNewValue = (old: Reading, fresh: Reading) =>
+  Object.values(kinds).some(({ value }) => value(old) !== value(fresh));
 
 export type Breach = { isLow: boolean; threshold: number };
 

@@ -36,6 +36,8 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   series?: string;
   /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
   isAdvanceReminder?: boolean;
+  /** For an appointment: with this reminder the caregivers are asked to arrange a ride. */
+  asksForRide?: boolean;
 };
 
 export type DeviceDetail = Occurrence['deviceDetails'][string];

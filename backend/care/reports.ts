@@ -82,11 +82,12 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
     const { seniorProfileId } = occurrence;
     const senior = people.personOf(seniorProfileId);
     const concern = routine.routineTypeCode === 'safety-check-in' ? 'check-in' : 'missed';
+    const title = routine.checkInDeliveryType === 'critical' ? 'Urgent: No answer' : 'No answer';
     for (const link of people.caregiversOf(seniorProfileId, concern)) {
       const body = missedWords(seniorName(link, senior), occurrence, routine);
       people.tell(link.caregiverProfileId!, {
         data: isOpen ? { type: 'missed-dose-alert', scheduleId: id, seniorProfileId } : { type: 'note-outcome' },
-        notification: { title: 'No answer', body }
+        notification: { title, body }
       });
     }
   }
@@ -103,6 +104,16 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
         event: outcome && routineEventFor(occurrence, routine, outcome, now),
         send: () => (isMissed || isUntold ? tellMissed(id, occurrence, routine, isMissed) : undefined)
       };
+    },
+
+    askForRide({ seniorProfileId }: Occurrence, routine: Partial<Routine> = {}) {
+      const senior = people.personOf(seniorProfileId);
+      const moment = `${textOf(routine.appointmentDate)} at ${textOf(routine.time)}`;
+      const body = [textOf(routine.title), moment, textOf(routine.appointmentLocation)].filter(Boolean).join(' · ');
+      for (const link of people.caregiversOf(seniorProfileId, 'missed')) {
+        const title = `${seniorName(link, senior)} needs a ride`;
+        people.tell(link.caregiverProfileId!, { data: { type: 'note-outcome' }, notification: { title, body } });
+      }
     },
 
     /** A device shows the alarm. */

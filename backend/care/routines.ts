@@ -24,7 +24,8 @@ const isDailyDose = ({ frequencyType, routineTypeCode, meds }: RunningRoutine) =
 /** When the routine rings after a moment, with what only its kind notes about it. */
 function momentsAfter(routine: RunningRoutine, after: Date, previous?: Date): Moment[] {
   if (routine.routineTypeCode === 'doctor-appointment') {
-    return appointmentReminders(routine, after).map(({ at, label }) => ({
+    return appointmentReminders(routine, after).map(({ at, label, ...own }) => ({
+      ...own,
       scheduledTime: at,
       appointmentReminderLabel: label,
       isAdvanceReminder: !!nextOccurrence(routine, at)
