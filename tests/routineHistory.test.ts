@@ -32,6 +32,7 @@ async function aRoutine(backend: Backend, uid: string, title: string, past: Reco
 
 async function openHistory(page: Page, title: string): Promise<void> {
   await page.getByRole('button', { name: title }).click();
+  await expect(page.getByText('Upcoming Reminder').last()).toContainText(/\d\d:\d\d\s+\w{3},? \d+ \w{3}/);
   await button(page, 'History').click();
 }
 
@@ -147,4 +148,9 @@ test("a history holds no other routine's alarms, tells when it can't load, and s
   await button(page, 'Save Routine for test').click();
   await expect(page.getByText('Routine saved! Upcoming')).toBeVisible();
   expect(await occurrencesOf(backend, 'Ramipril')).toMatchObject([{ status: 'upcoming' }]);
+
+  await backend.documents.update('routines/Ramipril', { specificDates: [new Date(Date.now() - 5 * day)] });
+  await button(page, 'Reset').click();
+  await button(page, 'Yes, Delete All').click();
+  await expect(page.getByText('1 schedule deleted.', { exact: true })).toBeVisible();
 });

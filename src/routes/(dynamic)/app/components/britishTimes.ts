@@ -11,6 +11,8 @@ function formatter(options: Intl.DateTimeFormatOptions): (moment: Date | number)
 
 /** "08:04". */
 export const clockTime = formatter(hourAndMinute);
+/** "Thu 5 Mar". */
+export const shortDate = formatter({ weekday: 'short', day: 'numeric', month: 'short' });
 /** "Thursday 5 March 2026". */
 export const longDate = formatter(wholeDate);
 /** "Thursday 5 March 2026 at 08:04". */

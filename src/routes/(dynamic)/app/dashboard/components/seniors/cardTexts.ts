@@ -2,7 +2,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
 import { displayTime } from '#ui/pickers/timeWheel.ts';
-import { clockTime } from '../../../components/britishTimes.ts';
+import { clockTime, shortDate } from '../../../components/britishTimes.ts';
 import { daysBetween } from '../plan/dates.ts';
 
 /** Devices check in more often than that while they run. */
@@ -95,7 +95,7 @@ function formatAppointmentDay(text: string, now: Date): string {
   const date = localDate(text);
   return (
     ['Today', 'Tomorrow'][daysBetween(now, date)] ??
-    date.toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short' })
+    shortDate(date)
   );
 }
 

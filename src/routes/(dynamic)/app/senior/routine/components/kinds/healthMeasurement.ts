@@ -33,6 +33,15 @@ function readLimit(values: RoutineValues, side: Side): number | null {
   return /^(\d+[.,]?\d*|[.,]\d+)$/.test(values[side]) ? Number(values[side].replace(',', '.')) : NaN;
 }
 
+/** Whatever its label says, the high limit of a blood pressure is for the upper number, as the usual 150 shows. */
+export function findLimitWarning(values: RoutineValues): string {
+  const limit = values.measurementType === 'blood-pressure-pulse' && readLimit(values, 'highLimit');
+  // Less than 60 is a number that is still being typed.
+  return limit && limit >= 60 && limit < 120
+    ? `Every reading whose upper number is above ${limit} would send an alert, normal ones too.`
+    : '';
+}
+
 const labelOf = (type: string) => measurementLabels[type] ?? 'Health Measurement';
 const firstType = 'blood-pressure-pulse';
 
@@ -74,8 +83,13 @@ export const healthMeasurementForm: RoutineForm = {
     for (const { side } of limitsOf(values.measurementType)) {
       if (!Number.isFinite(readLimit(values, side) ?? 0)) problems[side] = 'Please enter a number, or leave it empty.';
     }
+    // No reading could lie between them.
+    if ((readLimit(values, 'lowLimit') ?? -Infinity) >= (readLimit(values, 'highLimit') ?? Infinity)) {
+      problems.highLimit ??= 'The high limit must be above the low one.';
+    }
     return problems;
   },
+  sharedProblems: { lowLimit: 'highLimit' },
 
   toRecord: (values) => ({
     title: labelOf(values.measurementType),

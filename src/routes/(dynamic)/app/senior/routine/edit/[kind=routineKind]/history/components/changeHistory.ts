@@ -1,7 +1,9 @@
+import { get } from 'svelte/store';
 import { toast } from 'svelte-sonner';
 import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { routineSchedules } from '#stores/records/declarations.ts';
 import type { Routine } from '#stores/records/types.ts';
 import { touchRoutine } from '#stores/routines/corrections.ts';
 import { deleteSchedulesForRoutine } from '#stores/routines/routineSchedules.ts';
@@ -25,7 +27,7 @@ async function touchInsistently(id: string, triesLeft = 3): Promise<void> {
   }
 }
 
-async function reset(routine: Routine, seniorId: string, reload: () => void): Promise<number> {
+async function reset(routine: Routine, seniorId: string, reload: () => Promise<void>): Promise<number> {
   let count: number | undefined;
   try {
     count = await deleteSchedulesForRoutine(routine.id, seniorId);
@@ -35,13 +37,18 @@ async function reset(routine: Routine, seniorId: string, reload: () => void): Pr
   } catch (error) {
     throw reporterOf(routine)(error, 'handleResetSchedules', 'RESET_SCHEDULES', { params: { id: routine.id } });
   } finally {
-    if (count !== undefined) reload();
+    if (count !== undefined) await reload();
   }
 }
 
-export function handleResetSchedules(routine: Routine, seniorId: string, reload: () => void): void {
+/** A routine that is paused or has ended gets no new occurrence. */
+function outlookOf({ id }: Routine): string {
+  const { inRange, pinnedUpcoming } = get(routineSchedules);
+  return [...inRange, ...pinnedUpcoming].some(({ routineId }) => routineId === id) ? ' New schedule created.' : '';
+}
+
+export function handleResetSchedules(routine: Routine, seniorId: string, reload: () => Promise<void>): void {
   if (!requireOnline('reset schedules')) return;
-  const outlook = routine.isActive ? ' New schedule created.' : '';
   createToviraDeleteDialog({
     title: 'Reset All Schedules',
     description: `Are you sure you want to delete <b>all</b> schedule history for ${boldName(routine.title)}? This action cannot be undone.`,
@@ -49,7 +56,7 @@ export function handleResetSchedules(routine: Routine, seniorId: string, reload:
     callback: () =>
       void toast.promise(reset(routine, seniorId, reload), {
         loading: 'Resetting schedules...',
-        success: (count) => `${count} ${count === 1 ? 'schedule' : 'schedules'} deleted.${outlook}`,
+        success: (count) => `${count} ${count === 1 ? 'schedule' : 'schedules'} deleted.${outlookOf(routine)}`,
         error: "Couldn't reset schedules. Please try again."
       })
   });
