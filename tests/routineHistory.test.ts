@@ -32,7 +32,6 @@ async function aRoutine(backend: Backend, uid: string, title: string, past: Reco
 
 async function openHistory(page: Page, title: string): Promise<void> {
   await page.getByRole('button', { name: title }).click();
-  await expect(page.getByText('Upcoming Reminder').last()).toContainText(/\d\d:\d\d\s+\w{3},? \d+ \w{3}/);
   await button(page, 'History').click();
 }
 
@@ -65,7 +64,9 @@ test('a correction reaches the feed, and never replaces an answer that came mean
     20: { status: 'cancelled' }
   });
   await page.goto('/app/senior/routine/');
-  await openHistory(page, 'Aspirin');
+  await page.getByRole('button', { name: 'Aspirin' }).click();
+  await expect(page.getByText('Upcoming Reminder')).toContainText(/\d\d:\d\d\s+\w{3},? \d+ \w{3}/);
+  await button(page, 'History').click();
   await expect(page.getByText('Upcoming — outside selected range')).toBeVisible();
   await expect(cards(page)).toContainText(['Upcoming', 'Timeout']);
   await expect(cards(page)).toHaveCount(2);

@@ -99,9 +99,10 @@ function remindersOf(appointment: Appointment, visit: Date, after: Date): Remind
     return { at: place(visitDay, at.hour * 60 + at.minute), label: `${count(before, 'hr')} before` };
   });
   // Who welcomes reminders round the clock still wants none at midnight.
-  const today = [{ at: place(visitDay, Math.min(breakfast, start - 120)), label: 'Morning of' }, ...late].map((reminder) =>
-    // What had to move to the day before must not speak of today.
-    dayAt(reminder.at, zone).compare(visitDay) < 0 ? { ...reminder, label: labelOf(1) } : reminder
+  const today = [{ at: place(visitDay, Math.min(breakfast, start - 120)), label: 'Morning of' }, ...late].map(
+    (reminder) =>
+      // What had to move to the day before must not speak of today.
+      dayAt(reminder.at, zone).compare(visitDay) < 0 ? { ...reminder, label: labelOf(1) } : reminder
   );
 
   /** Of several at the same time the latest counts: it knows best what there is to do. */

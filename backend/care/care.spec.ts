@@ -431,7 +431,8 @@ it("asks again also when a TV's own alarm has run out", async () => {
   await update('devices/phone', { deviceType: 'tv' });
   const retries = { checkInRetryMinMin: 30, checkInRetryMinMax: 30, checkInMaxRetries: 2 };
   const id = await ringAt('07:00', { routineTypeCode: 'safety-check-in', ...retries });
-  const runOut = () => ask('POST', '/tvRespondToSchedule', { deviceId: 'phone', scheduleId: id, userAction: 'timeout' });
+  const runOut = () =>
+    ask('POST', '/tvRespondToSchedule', { deviceId: 'phone', scheduleId: id, userAction: 'timeout' });
   await pass(5);
   await runOut();
   await becomes({ status: 'active', phone: 'active' });

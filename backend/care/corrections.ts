@@ -20,7 +20,12 @@ export function isCorrection(old?: Occurrence, fresh?: Occurrence): boolean {
   // A note has no history in which it could be opened again.
   if (!fresh.routineId) return hasUntoldAnswer(fresh);
   if (isOver(old)) return old.status !== fresh.status || old.userAction !== fresh.userAction;
-  return !!old.care && ['upcoming', 'snoozed'].includes(old.status) && fresh.status === 'active' && fresh.userAction === 'none';
+  return (
+    !!old.care &&
+    ['upcoming', 'snoozed'].includes(old.status) &&
+    fresh.status === 'active' &&
+    fresh.userAction === 'none'
+  );
 }
 
 export function createCorrect({ documents }: Pick<Context, 'documents'>, routines: Routines, settle: Settle) {

@@ -93,10 +93,7 @@ export const localDate = (text: string): Date => new Date(`${text}T00:00`);
 
 function formatAppointmentDay(text: string, now: Date): string {
   const date = localDate(text);
-  return (
-    ['Today', 'Tomorrow'][daysBetween(now, date)] ??
-    shortDate(date)
-  );
+  return ['Today', 'Tomorrow'][daysBetween(now, date)] ?? shortDate(date);
 }
 
 /** "Cardiologist - Tomorrow at 2:00 PM". */

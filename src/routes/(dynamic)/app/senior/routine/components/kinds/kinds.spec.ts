@@ -24,9 +24,12 @@ test.each<[Partial<RoutineValues>, number | null, number | null]>([
   expect(recordOf('health-measurement', entered)).toMatchObject({ alertThresholdLow, alertThresholdHigh });
 });
 
-test.each(['abc', '120/80', '1e3', '-5', '1,2,3', '.', '9'.repeat(400), '90', '95'])('a limit of "%s" is refused', (highLimit) => {
-  expect(Object.keys(problemsOf('health-measurement', { highLimit }))).toEqual(['highLimit']);
-});
+test.each(['abc', '120/80', '1e3', '-5', '1,2,3', '.', '9'.repeat(400), '90', '95'])(
+  'a limit of "%s" is refused',
+  (highLimit) => {
+    expect(Object.keys(problemsOf('health-measurement', { highLimit }))).toEqual(['highLimit']);
+  }
+);
 
 test.each([
   [true, ''],
