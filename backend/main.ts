@@ -20,6 +20,7 @@ import { createFaults } from './local/faults.ts';
 import { createTools } from './local/index.ts';
 import { createOutbox } from './local/outbox.ts';
 import { createReports } from './local/reports.ts';
+import { createOutside } from './outside/index.ts';
 import { createPush } from './push.ts';
 import { createRealtimeDatabase } from './rtdb/index.ts';
 import { type DemoAccount, seed } from './seed.ts';
@@ -78,6 +79,7 @@ export async function startBackend({ port, folder, site, hasDemoPeople = true }:
     functions,
     createTools(context, realtime.data),
     createDocumentTool(context.documents),
+    createOutside(clock.now),
     device
   ];
   if (site) handlers.push(createSite(resolve(site)));

@@ -74,5 +74,24 @@ export const variables = defineEnvVars({
   /** The PDF that the explanation of the health reports offers. */
   PUBLIC_SAMPLE_REPORT_URL: text('/sample-report.pdf'),
   /** Base address of avatars and other pictures that are not part of the app. */
-  PUBLIC_PICTURE_URL: text('/pictures')
+  PUBLIC_PICTURE_URL: text('/pictures'),
+
+  /** The TV's weather: forecast, city search, and two services that place it by its IP address. */
+  PUBLIC_FORECAST_URL: text('/outside/forecast'),
+  PUBLIC_GEOCODING_URL: text('/outside/cities'),
+  PUBLIC_IP_LOCATION_URL: text('/outside/place'),
+  PUBLIC_IP_LOCATION_FALLBACK_URL: text('/outside/fallback-place'),
+
+  /** The TV's pictures. The media host serves the wallpaper gallery and the list of aerial films. */
+  PUBLIC_MEDIA_URL: text('/outside/media'),
+  /** The folder of the films that are played when that list can't be had. */
+  PUBLIC_AERIAL_FILMS_URL: text('/outside/files/aerial'),
+  PUBLIC_BING_URL: text('/outside/bing'),
+  PUBLIC_NASA_URL: text('/outside/nasa'),
+  PUBLIC_NASA_API_KEY: text(''),
+  PUBLIC_MUSEUM_URL: text('/outside/museum'),
+  PUBLIC_EARTH_VIEW_LIST_URL: text('/outside/earth/list.json'),
+  PUBLIC_REDDIT_URL: text('/outside/reddit'),
+  /** An address that holds one of these is a picture, whatever it ends with. */
+  PUBLIC_REDDIT_IMAGE_HOSTS: text('i.redd.it,i.imgur.com,imgur.com/')
 });

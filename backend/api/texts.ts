@@ -33,6 +33,22 @@ const suggestion = {
   temperatureUnit: 'fahrenheit'
 };
 
+/** What the TV's options ask for by name: the gallery marks its sharpest pictures, and there are more subreddits. */
+const listsByName = [
+  ...builtInLists.map((row) => {
+    if (row.key !== 'TOVIRATV_WALLPAPERS' || (row.sortOrderId < 10 && row.sortOrderId !== 7)) return row;
+    return { ...row, tag: `${row.sortOrderId > 116 ? '@4k' : '@8k'},${row.tag}` };
+  }),
+  ...['EarthPorn', 'SpacePorn', 'CityPorn', 'RoomPorn', 'wallpapers'].map((body, index) => ({
+    id: 900 + index,
+    timestampId: '20260131050214651',
+    key: 'DREX_SUBREDDIT_OPTIONS',
+    lag: 'US',
+    sortOrderId: index + 1,
+    body
+  }))
+];
+
 export function textEndpoints(): Endpoints {
   const strings = [...builtInStrings, ...recommendedApps];
   const versions = { stringStableVersion: versionOf(strings), listStableVersion: versionOf(builtInLists) };
@@ -45,10 +61,7 @@ export function textEndpoints(): Endpoints {
     'GET /api/multi/get-lag-versions': () => versions,
     'GET /api/multi/get-strings': (query) => newSince(strings, query),
     'GET /api/multi/get-lists': (query) =>
-      newSince(
-        builtInLists.filter(({ key }) => !query.listKey || key === query.listKey),
-        query
-      ),
+      newSince(query.listKey ? listsByName.filter(({ key }) => key === query.listKey) : builtInLists, query),
     'GET /api/multi/get-original-list': ({ key }) => ({ listItems: key === 'WP_LAGS' ? [{ us: 'us' }] : [] })
   };
 }

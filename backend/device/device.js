@@ -115,6 +115,24 @@
     return { path, base64: `data:${response.headers.get('content-type')};base64,${btoa(text)}` };
   }
 
+  /** The browser's local storage holds five megabytes in all, so a long value lies in its cache, behind this mark. */
+  const longMark = 'device/long';
+  /** @param {string} key */
+  const longAddress = (key) => `/${encodeURIComponent(key)}`;
+
+  /** @param {string} key @param {string} value */
+  async function store(key, value) {
+    const isLong = value.length > 400_000;
+    if (isLong) await (await caches.open(longMark)).put(longAddress(key), new Response(value));
+    localStorage.setItem(key, isLong ? longMark : value);
+  }
+
+  /** @param {string} key */
+  async function readStored(key) {
+    const value = localStorage.getItem(key);
+    return value === longMark ? ((await caches.match(longAddress(key)))?.text() ?? null) : value;
+  }
+
   const picture =
     'iVBORw0KGgoAAAANSUhEUgAAAEAAAABAAQMAAACQp+OdAAAAA1BMVEWPqOCLx7X+AAAAD0lEQVR42mNgGAWjgHwAAAJAAAHgTR1EAAAAAElFTkSuQmCC';
 
@@ -129,6 +147,12 @@
       }),
       getState: () => ({ isActive: true }),
       getLaunchUrl: () => undefined
+    },
+    CapacitorHttp: {
+      async get({ url }) {
+        const response = await fetch(url);
+        return { status: response.status, data: await response.json().catch(() => '') };
+      }
     },
     Device: { getId: () => ({ identifier: settings.identifier }) },
     DeviceLock: {
@@ -170,8 +194,8 @@
       isBluetoothConnected: () => ({ isConnected: false }),
       isMouseConnected: () => ({ isConnected: false }),
       isSystemScreensaverFrozen: () => ({ isFrozen: false }),
-      setStorageItem: ({ key, value }) => localStorage.setItem(storedPrefix + key, value),
-      getStorageItem: ({ key }) => ({ value: localStorage.getItem(storedPrefix + key) }),
+      setStorageItem: ({ key, value }) => store(storedPrefix + key, value),
+      getStorageItem: async ({ key }) => ({ value: await readStored(storedPrefix + key) }),
       removeStorageItem: ({ key }) => localStorage.removeItem(storedPrefix + key),
       getStorageKeys: () => ({ keys: storedKeys().map((key) => key.slice(storedPrefix.length)) }),
       clearStorage: () => storedKeys().forEach((key) => localStorage.removeItem(key))

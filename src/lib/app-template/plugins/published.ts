@@ -3,6 +3,7 @@ import { registerPlugin } from '@capacitor/core';
 import type { PluginWithEvents } from './listenToPlugin.ts';
 
 export { InAppReview } from '@capacitor-community/in-app-review';
+export { CapacitorHttp } from '@capacitor/core';
 export { Device } from '@capacitor/device';
 export { ScreenOrientation } from '@capacitor/screen-orientation';
 export { SplashScreen } from '@capacitor/splash-screen';

@@ -6,23 +6,23 @@ export type TemperatureUnit = 'celsius' | 'fahrenheit';
 
 /** As the forecast service answers. */
 export interface Forecast {
-  current: {
-    time: string;
-    temperature_2m: number;
-    apparent_temperature: number;
-    weather_code: number;
-    wind_speed_10m: number;
-    relative_humidity_2m: number;
-    pressure_msl: number;
-    uv_index: number;
+  current?: {
+    time?: string;
+    temperature_2m?: number;
+    apparent_temperature?: number;
+    weather_code?: number;
+    wind_speed_10m?: number;
+    relative_humidity_2m?: number;
+    pressure_msl?: number;
+    uv_index?: number;
   };
-  daily: {
-    time: string[];
-    weather_code: number[];
-    temperature_2m_max: number[];
-    temperature_2m_min: number[];
-    sunrise: string[];
-    sunset: string[];
+  daily?: {
+    time?: string[];
+    weather_code?: number[];
+    temperature_2m_max?: number[];
+    temperature_2m_min?: number[];
+    sunrise?: string[];
+    sunset?: string[];
   };
 }
 

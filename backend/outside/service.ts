@@ -1,0 +1,2 @@
+/** A path below /outside, and the JSON that it answers. */
+export type Service = [path: RegExp, answer: (url: URL) => unknown];
