@@ -61,7 +61,17 @@ export const paths = {
   tvSenior: '/tv/senior/',
   tvDashboard: '/tv/senior/dashboard/',
   tvOptions: '/tv/options/',
-  tvOptionsGeneral: '/tv/options/general/'
+  tvOptionsGeneral: '/tv/options/general/',
+  tvOptionsVisual: '/tv/options/visual-customization/',
+  tvOptionsBackground: '/tv/options/visual-customization/background/',
+  tvOptionsTopBar: '/tv/options/visual-customization/top-bar-layout/',
+  tvOptionsInputs: '/tv/options/visual-customization/top-bar-layout/edit-input-sources/',
+  tvOptionsScreensaver: '/tv/options/visual-customization/screensaver/',
+  tvOptionsCustomize: '/tv/options/visual-customization/screensaver/customize/',
+  tvOptionsAbout: '/tv/options/about/',
+  tvOptionsFaq: '/tv/options/faq/',
+  tvOptionsFaqHowTo: '/tv/options/faq/how-to/',
+  tvOptionsFaqHome: '/tv/options/faq/home/'
 } as const;
 
 /** The ways through the landing page, for the bars of other pages. */
