@@ -173,6 +173,10 @@ test('cards and table of a wide page follow the last choice, and show a label as
   await page.goto(`${vitals}other/`);
   await choose(page, 0, 'Edit');
   await page.getByLabel('Label *').fill(' ');
+  // Turning the tablet loses nothing.
+  await page.setViewportSize({ width: 800, height: 1280 });
+  await expect(page.getByRole('button', { name: 'Done' })).toHaveCount(2);
+  await page.setViewportSize({ width: 1280, height: 800 });
   await button(page, 'Done').click();
   await expect(page.getByText('Please enter a label.')).toBeVisible();
   await button(page, 'Close').click();
