@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
+import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, linkPeople, test as base } from './fixtures.ts';
 import { lineErrors, setLine } from './lines.ts';
 import { keepSignedIn, type Account } from './people.ts';
@@ -92,6 +93,34 @@ test('a medicine rings in every browser, and one answer ends it in all of them',
   await expect
     .poll(() => backend.documents.get(`routineSchedules/${id}`))
     .toMatchObject({ userAction: 'taken', status: 'executed' });
+});
+
+test('with large letters no medicine hides behind the answers, and a note can be answered', async ({
+  aSenior,
+  ring,
+  newPerson,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const meds = ['Metformin', 'Ramipril', 'Aspirin'].map((name) => ({ id: name, name, type: 'tablet', amount: '1' }));
+  await setTextSize(page, 200);
+  await ring(margaret, { title: 'Morning pills', meds });
+  const lastMedicine = (await alarmOn(page).getByText('Aspirin').boundingBox())!;
+  const answer = (await alarmOn(page).getByRole('button', { name: 'I TOOK THEM' }).boundingBox())!;
+  expect(lastMedicine.y).toBeLessThan(answer.y);
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+
+  const anna = await newPerson({ role: 'caregiver' });
+  await linkPeople(backend, margaret, anna);
+  await fetch(`${backend.url}/demo-tovira/europe-west1/triggerNoteAlert`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${anna.idToken}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ data: { seniorProfileId: margaret.uid, noteText: 'Call me', requestId: 'first' } })
+  });
+  await expect(alarmOn(page)).toContainText('Call me');
+  await expectAtEase(page);
 });
 
 test('of two answers at the same moment one counts, and the other person hears which', async ({
