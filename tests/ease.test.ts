@@ -1,7 +1,7 @@
 // With the browser's letters turned up, every screen still fits and every button is whole.
 import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
-import { expectAtEase } from './ease.ts';
+import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, test } from './fixtures.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first();
@@ -75,6 +75,11 @@ for (const size of [
 test('questions and pickers', async ({ page }) => {
   await page.goto('/dev/kit/');
   for (const name of ['Delete a routine', 'Delete with a code', 'Warning', 'Time 08:00']) await ask(page, name);
+
+  await page.setViewportSize({ width: 390, height: 560 });
+  await setTextSize(page, 200);
+  await button(page, 'Delete a routine').click();
+  await expect(page.getByRole('alertdialog').getByRole('button', { name: /^No/ })).toBeInViewport({ ratio: 1 });
 });
 
 test('without a network the buttons of the header can still be pressed', async ({ page, context }) => {

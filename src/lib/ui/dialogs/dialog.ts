@@ -15,6 +15,12 @@ export const dialogLooks = {
   alert: 'border border-alert-edge bg-alert'
 };
 
+/** A question with its answers below. With large letters its text scrolls: the red answer is never alone in sight. */
+export const questionLayout = {
+  body: 'flex scroll-pb-40 flex-col items-center bg-inherit pt-8 pb-0 text-center *:max-w-full *:flex-none',
+  answers: 'sticky bottom-0 flex w-full gap-3 bg-inherit pb-6'
+};
+
 export const dialogShades = { none: 'pointer-events-none!', light: 'bg-shade', deep: 'bg-shade-deep' };
 
 export interface DialogProps {
