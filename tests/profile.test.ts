@@ -50,8 +50,11 @@ test('two people change one profile, and a failed upload leaves nothing', async 
   const huge = { ...aPicture('huge.png'), buffer: Buffer.alloc(11 * 2 ** 20) };
   await page.locator('[type=file]').setInputFiles([aPicture('front.png'), huge, aPicture('back.png')]);
   await expect(page.getByText('"huge.png": Too large (11.0MB). Max 10MB.')).toBeVisible();
+  await page.locator('[type=file]').setInputFiles({ ...aPicture('letter.png'), buffer: letter.buffer });
+  await expect(page.getByText(`"letter.png": This file can't be read as a picture.`)).toBeVisible();
   await expect(page.getByText('2 / 20')).toBeVisible();
   await backend.documents.update(`profiles/${uid}`, { allergies: 'Penicillin' });
+  await expect(page.getByRole('textbox', { name: 'Allergies' })).toHaveValue('Penicillin');
 
   let count = 0;
   await page.route('**/upload-file', (route) => (++count === 3 ? route.fulfill({ status: 500 }) : route.continue()));
@@ -71,11 +74,13 @@ test('two people change one profile, and a failed upload leaves nothing', async 
     photoMedia: { fileName: 'me.png' },
     insuranceCardPhotos: [{ fileName: 'front.png' }, { fileName: 'back.png', sortOrderId: 1 }]
   });
-  await expect(page.getByRole('textbox', { name: 'Allergies' })).toHaveValue('Penicillin');
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
   await expect.poll(countFiles).toBe(3);
 
-  await inPhotoDrawer(page, (drawer) => drawer.getByRole('button', { name: 'Picture 2' }).click());
+  await inPhotoDrawer(page, async (drawer) => {
+    await drawer.getByRole('button', { name: 'Picture 2' }).click();
+    await expectAtEase(page);
+  });
   await page.getByRole('button', { name: 'Remove photo' }).first().click();
   await press(page, "Yes, I'm sure");
   await press(page, 'Done');

@@ -28,7 +28,7 @@ function findPhotoProblem({ type, size }: File): string {
 
 /** One person's profile while it is edited. Nothing is written or uploaded before `save`. */
 export class ProfileEditor {
-  /** The profile as it was loaded or last saved. */
+  /** The profile as it is stored, as far as the form knows. */
   loaded: Profile;
   values: ReturnType<typeof toValues>;
   /** A picked file or the address of a ready-made picture, in place of the stored photo. */
@@ -75,7 +75,22 @@ export class ProfileEditor {
     this.newPhoto = undefined;
     this.slots = cardsOf(this.loaded).map((picture) => aSlot({ picture }));
     this.problems = {};
+    this.#triedCards = [];
   };
+
+  /** What the user hasn't touched shows what is stored: whoever adds to an outdated list of allergies deletes one. */
+  follow(id: string, person: Profile): void {
+    if (id !== this.#id || this.isSaving) return;
+    const gone = [...this.#removedCards, ...this.#triedCards].map((card) => card.id);
+    const keyOf = (card: Media) =>
+      this.slots.find(({ picture }) => (picture as Media)?.downloadUrl === card.downloadUrl)?.key;
+    const stored = cardsOf(person)
+      .filter((card) => !gone.includes(card.id))
+      .map((picture) => ({ key: keyOf(picture) ?? crypto.randomUUID(), picture }));
+    this.slots = [...stored, ...this.slots.filter(({ picture }) => !picture || picture instanceof File)];
+    this.values = { ...toValues(person), ...this.#changes };
+    this.loaded = person;
+  }
 
   choosePhoto = (photo: File | string | undefined): void => {
     if (photo === this.newPhoto) return;
@@ -95,10 +110,15 @@ export class ProfileEditor {
     this.problems.cards = '';
     for (const file of files.slice(0, Math.max(0, mostCards - this.cardCount))) {
       const problem = findPictureProblem(file);
-      const slot = aSlot(problem ? { error: `"${file.name}": ${problem}` } : { picture: file });
-      this.slots = [...this.slots, slot];
-      if (problem) setTimeout(() => this.removeSlot(slot.key), 4 * timeUnits.SECOND);
+      this.slots = [...this.slots, aSlot({ picture: file })];
+      if (problem) this.refuseCard(file, problem);
     }
+  }
+
+  refuseCard(file: File, problem: string): void {
+    const refusal = aSlot({ error: `"${file.name}": ${problem}` });
+    this.slots = this.slots.map((slot) => (slot.picture === file ? refusal : slot));
+    setTimeout(() => this.removeSlot(refusal.key), 4 * timeUnits.SECOND);
   }
 
   removeSlot(key: string): void {
@@ -119,7 +139,6 @@ export class ProfileEditor {
     const progress = toast.loading('Saving your profile...');
     try {
       this.loaded = await this.#write();
-      this.#triedCards = [];
       this.reset();
       toast.success('Profile updated successfully!', { id: progress });
       void logAnalyticsEvent('complete_profile');
