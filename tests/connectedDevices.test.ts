@@ -113,9 +113,18 @@ test('a card follows its alarm, and the last master stays', async ({ newPerson, 
   const name = '<i>Desk</i>';
   await choose(page, 'My', 'Edit');
   await page.getByRole('textbox', { name: 'Name your device' }).fill(` ${name} `);
+  const [own] = await backend.documents.list('devices');
+  const entry = (own!.linkedSeniors as Record<string, Fields>)[uid];
+  await backend.documents.update(`devices/${own!.id}`, {
+    linkedSeniors: { [uid]: { ...entry, soundNotifications: false } }
+  });
+  await expect(page.getByRole('switch', { name: 'Sound Notifications' })).not.toBeChecked();
   await expectAtEase(page);
   await press(page, 'Save');
   await expect(page).toHaveURL(list);
+  expect(await backend.documents.get(`devices/${own!.id}`)).toMatchObject({
+    linkedSeniors: { [uid]: { deviceName: name, soundNotifications: false } }
+  });
   await page.reload();
   await expect(card.getByRole('heading')).toHaveText(name);
 

@@ -639,6 +639,17 @@ it('tells of a reading outside the limits, and knows its devices', async () => {
   expect(await list('alertScheduleDevices', { deviceId: 'tablet' })).toMatchObject([{ status: 'cancelled' }]);
 });
 
+it("lets a shared device identify itself by no senior's name for it", async () => {
+  const linkedSeniors = {
+    rose: { deviceName: 'My corner', devicePriority: 'primary' },
+    other: { deviceName: 'Downstairs', devicePriority: 'backup' }
+  };
+  await update('devices/tablet', { deviceName: 'Tab 7', linkedSeniors, identifyRequest: (await now()).toISOString() });
+  await vi.waitFor(async () =>
+    expect(await pushes('identify-device')).toMatchObject([{ data: { deviceName: 'Tab 7', devicePriority: '' } }])
+  );
+});
+
 it('rings and tells in spite of broken records, and starts again with them', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const noText = { toString: 1 };

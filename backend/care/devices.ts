@@ -16,14 +16,17 @@ export function createDeviceCare({ documents, clock, push }: Context, people: Pe
   }
 
   function identify(id: string, { fcmToken, deviceModel, deviceName, linkedSeniors = {} }: Device) {
-    const [entry]: Partial<LinkedSeniorEntry>[] = Object.values(linkedSeniors);
     if (!fcmToken) return;
+    const entries: Partial<LinkedSeniorEntry>[] = Object.values(linkedSeniors);
+    // The request doesn't say whose list it came from, so a shared device shows only what holds for all its seniors.
+    const shared = (field: 'deviceName' | 'devicePriority') =>
+      entries.every((entry) => entry[field] === entries[0]![field]) ? entries[0]?.[field] : '';
     push.send(fcmToken, {
       data: {
         type: 'identify-device',
         deviceModel: deviceModel || id,
-        deviceName: entry?.deviceName || deviceName || deviceModel || id,
-        devicePriority: entry?.devicePriority ?? 'primary'
+        deviceName: shared('deviceName') || deviceName || deviceModel || id,
+        devicePriority: shared('devicePriority') ?? 'primary'
       }
     });
   }

@@ -7,7 +7,7 @@ import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
-import { updateRecord, writeFields } from '../services/writes.ts';
+import { updateRecord, updateRecordIf, writeFields } from '../services/writes.ts';
 import { entryPath } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
@@ -104,7 +104,7 @@ export type DeviceSettings = Partial<
   >
 >;
 
-/** Changes what a device does for one senior. */
+/** Changes what a device does for one senior; settings that are not given stay as the server has them. */
 export async function updateDeviceSettings(
   id: string,
   seniorProfileId: string,
@@ -112,14 +112,21 @@ export async function updateDeviceSettings(
 ): Promise<void> {
   try {
     const given = Object.entries(settings).filter(([, value]) => value !== undefined);
-    await updateRecord(
+    let { isActive } = settings;
+    const isLinked = await updateRecordIf(
       'devices',
       id,
+      (stored) => {
+        const { linkedSeniorProfileIds, linkedSeniors } = normalizeDevice(stored ?? {}).data;
+        isActive = settings.isActive ?? linkedSeniors[seniorProfileId]?.isActive;
+        return linkedSeniorProfileIds.includes(seniorProfileId);
+      },
       Object.fromEntries(
         given.map(([field, value]) => [entryPath(seniorProfileId, field as keyof DeviceSettings), value])
       )
     );
-    if (settings.isActive === false) await clearLocalAlarms(id, 'Device deactivated');
+    if (!isLinked) throw new Error('The device has been removed.');
+    if (isActive === false) await clearLocalAlarms(id, 'Device deactivated');
   } catch (error) {
     const params = { deviceId: id, seniorProfileId };
     throw clientError(error, 'updateDeviceSettings', 'UPDATE_DEVICE_SETTINGS', { params });

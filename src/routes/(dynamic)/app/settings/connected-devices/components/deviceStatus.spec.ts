@@ -29,6 +29,7 @@ test.each<[string, AlertScheduleDevice[], Partial<LinkedSeniorEntry>, object]>([
     { serviceStatus: 'Ringing' }
   ],
   ['no sounds', [alert('waiting', 9)], { audioDelay: '-1' }, { displayAlert: true, activeSound: false }],
+  ['switched off', [alert('cancelled', 9)], { isActive: false }, off],
   ['a silent monitor', [alert('active', 8)], { isSilentMonitor: true }, { serviceStatus: 'Silent', ...off }],
   [
     'what was called off never rang',

@@ -31,7 +31,7 @@ export function deviceAlertStatus(
   const isPending = ['waiting', 'ringing', 'snoozed'].includes(status);
   // "active" is how an alarm runs on a silent monitor.
   const isSilent = !!entry?.isSilentMonitor && (isPending || status === 'active');
-  const isShown = !!current && !isSilent;
+  const isShown = !!current && !isSilent && entry?.isActive !== false;
   const pendingStatus = isPending ? capitalizeFirst(status) : nothing;
   return {
     serviceStatus: isSilent && ['ringing', 'active'].includes(status) ? 'Silent' : pendingStatus,
