@@ -84,10 +84,10 @@ test('every choice is kept, also two at once on a slow line', async ({ newPerson
   await expectAtEase(page);
 });
 
-test('App Lock asks at the start and after a minute away, where the device can', async ({ newPerson }) => {
+test('App Lock asks at the start and after a minute away, where the device can', async ({ newPerson, backend }) => {
   test.slow();
-  const { page } = await newPerson({ role: 'senior', device: 'phone' });
-  const lock = page.getByRole('dialog', { name: 'Tovira is locked' });
+  const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
+  const lock = page.getByRole('alertdialog', { name: 'Tovira is locked' });
   const appLock = page.getByRole('switch', { name: 'App Lock' });
   const answer = (isPassed: boolean) =>
     page.evaluate((isPassed) => window.device.answer('DeviceLock.authenticate', { isPassed }), isPassed);
@@ -109,7 +109,12 @@ test('App Lock asks at the start and after a minute away, where the device can',
   await stayAway(20);
   await expect(lock).toHaveCount(0);
 
-  await page.reload();
+  // Switched on from afar while the app is closed.
+  await appLock.click();
+  await expect.poll(() => page.evaluate(() => localStorage['stores.profile'])).toContain('"appLockEnabled":false');
+  await page.goto('/favicon.svg');
+  await backend.documents.update(`profiles/${uid}`, { privacySecurity: { appLockEnabled: true } });
+  await page.goto('/app/settings/privacy-security/');
   await expect.poll(() => calls('authenticate')).toBe(1);
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
