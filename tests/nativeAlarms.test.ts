@@ -123,3 +123,20 @@ test('kept answers all arrive, by the rule of every answer, and never on another
     .toEqual({ open: 'skipped', answered: 'taken', missed: 'taken', yesterday: 'none', today: 'none' });
   expect(await backend.documents.get('routineSchedules/answered')).toMatchObject({ status: 'executed' });
 });
+
+test('a phone that is switched off and on again gets its alarms back', async ({ newPerson, backend }) => {
+  const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
+  await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
+  await page.goto('/app/settings/connected-devices/list/');
+  await expect(page.getByText('Master Device')).toBeAttached();
+  await expect.poll(() => handedOver(page)).toHaveLength(1);
+
+  const [own] = await backend.documents.list('devices');
+  const entry = (own!.linkedSeniors as Record<string, Fields>)[uid];
+  const setActive = (isActive: boolean) =>
+    backend.documents.update(`devices/${own!.id}`, { linkedSeniors: { [uid]: { ...entry, isActive } } });
+  await setActive(false);
+  await expect(page.getByText('Inactive')).toBeAttached();
+  await setActive(true);
+  await expect.poll(async () => (await handedOver(page))[1]).toMatchObject([{ routineId: 'pills' }]);
+});

@@ -2,7 +2,15 @@ import { derived, get } from 'svelte/store';
 import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isPageVisible } from '#lib/multi/utils/visibility.ts';
-import { activeSeniorProfileId, profile, routines, routinesOwnerId } from '#stores/records/declarations.ts';
+import {
+  activeSeniorProfileId,
+  currentDeviceId,
+  linkedDevices,
+  profile,
+  routines,
+  routinesOwnerId,
+  subjectId
+} from '#stores/records/declarations.ts';
 import type { Profile, Routine } from '#stores/records/types.ts';
 import { scheduleIdentitySync } from './nativeIdentity.ts';
 import { toNativeRoutines, toSnoozePreferences } from './nativeRecords.ts';
@@ -20,6 +28,10 @@ const ringingRoutines = derived(
     if (!managedId && !own.isSenior) return [];
     return ownerId === (managedId ?? own.id) ? list : null;
   }
+);
+
+const isSwitchedOff = derived([linkedDevices, currentDeviceId, subjectId], ([devices, ownId, seniorId]) =>
+  devices.some(({ deviceId, linkedSeniors }) => deviceId === ownId && linkedSeniors[seniorId]?.isActive === false)
 );
 
 /** Never fails. */
@@ -68,12 +80,22 @@ export function watchRoutinesForNative(): () => void {
     if (isPageVisible()) timer = setTimeout(() => void send(), quietPeriod);
     else void send();
   });
+  // Switching this device off has cancelled its alarms, so switching it on again must hand them over anew.
+  let wasOff = false;
+  const stopSwitch = isSwitchedOff.subscribe((isOff) => {
+    if (wasOff && !isOff) {
+      lastSent = undefined;
+      void send();
+    }
+    wasOff = isOff;
+  });
   // Leaving the app doesn't wait for the quiet period, and coming back repeats a send that failed.
   const handleVisibility = () => void send();
   document.addEventListener('visibilitychange', handleVisibility);
 
   return () => {
     stopRoutines();
+    stopSwitch();
     clearTimeout(timer);
     document.removeEventListener('visibilitychange', handleVisibility);
   };
