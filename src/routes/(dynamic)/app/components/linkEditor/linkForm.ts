@@ -40,19 +40,23 @@ export function findLinkProblems({ relationship, title, notes, access }: Omit<Li
   };
 }
 
-/** The words as they stand; of the switch, the level and the permissions only what this editor changed. */
-export function toLinkEdit(page: LinkPage, values: LinkValues, loaded: LinkValues): LinkEdit {
-  const { title, notes, relationship, isActive, access } = values;
-  const flags = permissionToggles.flatMap(({ flag }) =>
-    access?.permissions[flag] === loaded.access?.permissions[flag] ? [] : [[flag, access?.permissions[flag]]]
-  );
+/**
+ * The words as they stand; of the switch, the level and the permissions only what this editor changed. `earlier` is what
+ * it loaded, and what it has tried to save since: a save that got no answer may have arrived, and must be undone.
+ */
+export function toLinkEdit(page: LinkPage, values: LinkValues, earlier: LinkValues[]): LinkEdit {
+  const ifChanged = <Value>(read: (form: LinkValues) => Value) =>
+    earlier.some((form) => read(form) !== read(values)) ? read(values) : undefined;
+  const flags = permissionToggles
+    .map(({ flag }) => [flag, ifChanged(({ access }) => access?.permissions[flag])])
+    .filter(([, isOn]) => isOn !== undefined);
   return {
     ...page,
-    title,
-    notes,
-    relationship,
-    isActive: isActive === loaded.isActive ? undefined : isActive,
-    accessLevelCode: access?.level === loaded.access?.level ? undefined : access?.level,
+    title: values.title,
+    notes: values.notes,
+    relationship: values.relationship,
+    isActive: ifChanged(({ isActive }) => isActive),
+    accessLevelCode: ifChanged(({ access }) => access?.level),
     permissions: flags.length ? Object.fromEntries(flags) : undefined
   };
 }
