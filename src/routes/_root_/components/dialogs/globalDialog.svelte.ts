@@ -1,4 +1,5 @@
 import { onMount } from 'svelte';
+import { dialogs } from '#lib/multi/stores/dialog.ts';
 import { eventBus } from '#lib/multi/stores/eventBus.ts';
 import { focusElement } from '#lib/multi/utils/focus.ts';
 
@@ -60,6 +61,12 @@ export function openDialog<Name extends keyof GlobalDialogs>(name: Name, payload
 export function closeDialog(name: keyof GlobalDialogs): void {
   delete waiting[name];
   eventBus.emit<string>(name, { isOpen: false });
+}
+
+/** Also the questions of the queue, unanswered. A ringing alarm stays, and a page's own dialogs go with the page. */
+export function closeAllDialogs(): void {
+  for (const name of Object.keys(isMounted)) closeDialog(name as keyof GlobalDialogs);
+  dialogs.set([]);
 }
 
 interface GlobalDialogOptions<Payload> {

@@ -11,6 +11,7 @@ import {
   profile
 } from '#stores/records/declarations.ts';
 import type { ProfileLink } from '#stores/records/types.ts';
+import { closeAllDialogs } from '../dialogs/globalDialog.svelte.ts';
 
 const messages = {
   removed: 'The connection to this profile has been removed.',
@@ -43,6 +44,7 @@ export function settleMode(): void {
   const reason = managedId ? findEndOfManaging(get(activeSeniorLink)) : wasManaging ? 'removed' : undefined;
   wasManaging = !!managedId && !reason;
   if (reason) {
+    closeAllDialogs(); // They speak of the senior's records, and would act on them.
     for (const store of [activeSeniorProfileId, activeSeniorProfileLinkId, activeSeniorLink]) store.set(null);
     isCaregiverMode.set(true);
     forwardTo(paths.dashboard);
