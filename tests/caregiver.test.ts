@@ -38,7 +38,12 @@ test("an open card follows the senior's day, and leads into the profile only wit
   const anna = await newPerson({ role: 'caregiver' });
   const { page } = anna;
   await page.setViewportSize(phone);
-  const mum = await aSenior(backend, anna, 'Margaret', { seniorTitle: 'Mum', accessLevelCode: 'family-monitor' });
+  const mum = await aSenior(backend, anna, 'Margaret', {
+    seniorTitle: 'Mum',
+    seniorNotes: 'Hard of hearing',
+    notes: 'Visits on Sundays',
+    accessLevelCode: 'family-monitor'
+  });
   await aSenior(backend, anna, 'Josef');
   await aSenior(backend, anna, 'Hidden', { isDisabledByCaregiver: true });
   const link = `profileLinks/${mum}_${anna.uid}`;
@@ -77,7 +82,9 @@ test("an open card follows the senior's day, and leads into the profile only wit
   const card = page.getByRole('listitem', { name: 'Mum' });
   await expect(card).toContainText('Active now');
   await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(2);
+  await expect(page.getByRole('region', { name: 'Switched off' }).getByRole('link')).toContainText('Hidden');
   await button(page, /^Mum/).click();
+  await expect(card).toContainText(/Hard of hearing\s+About you: Visits on Sundays/);
   await expect(card).toContainText('You do not have permission to manage this profile.');
   await expect(card).toContainText(/Living room TV\s+Online/);
   await expect(card).toContainText(/Cardiologist - .* 5 Mar at 2:00 PM/);

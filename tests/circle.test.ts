@@ -195,12 +195,17 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   await choose(anna.page, 'Full Profile Management');
   await expect(anna.page.getByText('You cannot manage this profile while the connection is disabled.')).toBeVisible();
 
-  await backend.documents.update(path, { isDisabledBySenior: false, status: 'AC' });
+  await mum.page.getByRole('region', { name: 'Switched off' }).getByRole('link', { name: 'Anna' }).click();
+  await mum.page.getByRole('switch', { name: 'Active Connection' }).click();
+  await button(mum.page, 'Save').click();
+  await expect(button(mum.page, 'Daughter Anna Calls at eight')).toBeVisible();
   await anna.page.getByRole('textbox', { name: 'Name' }).fill('Mum');
   await choose(anna.page, /How the Senior sees you/);
   await button(anna.page, 'No - Close').click();
   await expect(anna.page).toHaveURL(/edit-my-profile-link/);
   await takeOver();
+  await choose(anna.page, 'Delete'); // A question about her records, which must go with them.
+  await expect(button(anna.page, 'Yes, Delete')).toBeVisible();
   await mum.page.goto(`/app/senior/care/edit-my-profile-link/?linkId=${id}`);
   await choose(mum.page, 'Delete');
   await button(mum.page, 'Yes, Delete').click();
@@ -208,6 +213,7 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   await expect(anna.page.getByText('The connection to this profile has been removed.')).toBeVisible();
   await expect(anna.page).toHaveURL(/dashboard/);
   await expect(anna.page.getByRole('main')).not.toContainText('Margaret');
+  await expect(anna.page.getByRole('alertdialog')).toHaveCount(0);
   await expect(mum.page).toHaveURL(/senior\/care\/$/);
 });
 
