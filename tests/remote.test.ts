@@ -147,4 +147,6 @@ test('on a phone the ring waits for an arrow outside a text field', async ({ dev
   await control(page, 'start').focus();
   await press(page, 'ArrowDown');
   await expectRingAround(control(page, 'format'));
+  await page.getByLabel('Name').press('a');
+  await expect(ring(page)).toBeHidden();
 });

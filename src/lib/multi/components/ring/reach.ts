@@ -5,7 +5,9 @@ export interface Point {
   y: number;
 }
 
-const layerSelector = '[role="dialog"], [role="alertdialog"], [data-popover-content]';
+const layerSelector = 'dialog[open], [role="dialog"], [role="alertdialog"], [data-popover-content]';
+const textFieldSelector =
+  'textarea, [contenteditable], input:not([type="button"], [type="submit"], [type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="file"])';
 const recoverableSelector = 'button, [href], input, select, textarea, [tabindex]:not([tabindex="-1"])';
 /** Anything narrower or lower is not meant to be seen. */
 const smallestSide = 2;
@@ -24,6 +26,8 @@ export function findFocused(): HTMLElement | undefined {
   if (element !== document.body && element !== document.documentElement) return (element as HTMLElement) ?? undefined;
 }
 
+export const isTextField = (element?: Element) => !!element?.matches(textFieldSelector);
+
 export function isUsable(element: Element | undefined): element is HTMLElement {
   return !!element?.getClientRects().length && !element.matches(':disabled, [aria-hidden="true"], [hidden]');
 }
@@ -34,7 +38,8 @@ export function findByFocusId(id: string, within: ParentNode = document): HTMLEl
 
 /** The topmost open dialog, popup or alarm, else the page: what lies beneath must not get the focus. */
 export function findTopLayer(): Element {
-  const levelOf = (layer: Element) => Number(getComputedStyle(layer).zIndex) || 0;
+  const levelOf = (layer: Element) =>
+    layer.matches('dialog') ? Number.MAX_SAFE_INTEGER : Number(getComputedStyle(layer).zIndex) || 0;
   const layers = [...document.querySelectorAll(layerSelector)].filter(
     (layer) => !layer.matches('[data-state="closed"]') && layer.getClientRects().length
   );

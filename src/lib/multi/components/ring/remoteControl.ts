@@ -2,18 +2,15 @@ import { get } from 'svelte/store';
 import { isPointerMode } from '../../stores/pointerMode.ts';
 import { directionOf, type Direction } from '../../utils/focus.ts';
 import { createLastFocus } from './lastFocus.ts';
-import { findFocused } from './reach.ts';
+import { findFocused, isTextField } from './reach.ts';
 import type { Ring } from './ring.svelte.ts';
 import { routeArrowKey } from './routeArrowKey.ts';
 
 /** A held arrow repeats faster than the eye follows. */
 const arrowPause = 150;
 
-const textFieldSelector =
-  'textarea, [contenteditable], input:not([type="button"], [type="submit"], [type="checkbox"], [type="radio"], [type="range"], [type="color"], [type="file"])';
-
 function movesCaret(element: HTMLElement | undefined, direction: Direction): boolean {
-  if (!element?.matches(textFieldSelector)) return false;
+  if (!element || !isTextField(element)) return false;
   return direction === 'left' || direction === 'right' || !element.matches('input');
 }
 
@@ -42,8 +39,11 @@ export function listenToRemoteControl(ring: Ring, isTv: boolean): () => void {
     const direction = directionOf(event);
     const isEnter = event.key === 'Enter' || event.code === 'Enter';
     const focused = findFocused();
-    // The keyboard on a phone's screen sends these keys too.
-    if (!isTv && get(isPointerMode) && focused?.matches(textFieldSelector)) return;
+    if (!isTv && isTextField(focused)) {
+      // Typing puts the ring away and never brings it up: the keyboard on a phone's screen sends Enter and arrows too.
+      if (!direction && event.key !== 'Tab') isPointerMode.set(true);
+      if (get(isPointerMode)) return;
+    }
     if (direction || isEnter) isPointerMode.set(false);
     if (get(isPointerMode)) return;
     if (ring.isFading()) return consume(event);
