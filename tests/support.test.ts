@@ -82,6 +82,37 @@ test('on the desk TV an offer waits for the open dialog, and keys alone answer b
   expect(await page.evaluate(() => localStorage.getItem('native_app_update_dismissed_timestamp'))).toBeTruthy();
 });
 
+test('an offer waits for the lock, and for whoever is typing', async ({ newPerson }) => {
+  const profile = { privacySecurity: { appLockEnabled: true } };
+  const { page } = await newPerson({ role: 'senior', device: 'phone', profile });
+  await page.addInitScript(() => {
+    for (const mark of ['pushPermissionRequested', 'overlayDialogShown']) localStorage.setItem(mark, 'true');
+    window.device.answer('App.getInfo', { version: '26.01.01', build: '2601011' });
+    window.device.answer('DeviceLock.authenticate', { isPassed: false });
+  });
+  const checked = page.waitForResponse(versionAddress);
+  await page.goto('/app/settings/profile/edit/');
+  await expect(button(page, 'Unlock')).toBeVisible();
+  await (await checked).finished();
+  await page.clock.runFor(2000);
+  await expect(page.locator('[role="alertdialog"]')).toHaveCount(0);
+
+  const field = page.locator('main input[type="text"]').first();
+  await field.evaluate((input) => {
+    // In one go, or the offer would rightly use the moment between.
+    const observer = new MutationObserver(() => document.querySelector('dialog') || input.focus());
+    observer.observe(document.body, { childList: true, subtree: true });
+    input.addEventListener('focus', () => observer.disconnect());
+    window.device.answer('DeviceLock.authenticate', { isPassed: true });
+  });
+  await button(page, 'Unlock').click();
+  await expect(field).toBeFocused();
+  await page.clock.runFor(2000);
+  await expect(field).toBeFocused();
+  await field.blur();
+  await expect(offer(page)).toBeVisible();
+});
+
 test('nothing is installed that did not arrive safely, and a refusal is explained', async ({ device, allowErrors }) => {
   allowErrors(/ClientError/);
   const page = await open(await device('phone'));
@@ -119,11 +150,13 @@ test('a check in the settings that fails never says "latest version"', async ({ 
   await row.click();
   await expect.poll(toasts).toEqual(['You are already using the latest version.']);
 
-  await page.route(versionAddress, (route) => route.fulfill({ json: {} }));
-  await row.click();
-  await expect.poll(toasts).toHaveLength(2);
-  await page.clock.runFor(2000);
-  expect((await toasts()).slice(1)).toEqual([expect.stringContaining('Could not fetch')]);
+  for (const [index, json] of [{}, { data: { buildNumber: 'soon' } }].entries()) {
+    await page.route(versionAddress, (route) => route.fulfill({ json }));
+    await row.click();
+    await expect.poll(toasts).toHaveLength(index + 2);
+    await page.clock.runFor(2000);
+    expect((await toasts()).slice(index + 1)).toEqual([expect.stringContaining('Could not fetch')]);
+  }
 });
 
 test('support reads about the device, and pages, filters and tidies its log', async ({ device }) => {

@@ -8,7 +8,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { http } from '#lib/multi/utils/http.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { Toast } from '../plugins/published.ts';
-import { appInfo } from './model.ts';
+import { appInfo, loadAppInfo } from './model.ts';
 
 /** The newest build for those who install the app outside a store. */
 export interface SideloadedAppVersion {
@@ -25,6 +25,7 @@ export const sideloadedAppVersion = writable<SideloadedAppVersion | null>(null);
 export const isSideloadedAppVersionLoaded = writable(false);
 export const isCheckingForUpdate = writable(false);
 
+const failureText = 'SHARED.ACTIONS.CHECK_UPDATE.errror_failed_to_fetch';
 const showToast = (fullKey: string) =>
   Toast.show({ text: getStringBody(fullKey) }).catch((error) => void clientError(error, 'showToast'));
 
@@ -33,12 +34,12 @@ export async function loadSideloadedAppVersion(showsFailure = false): Promise<bo
   try {
     const address = `${apiUrl}/api/multi/get-sideloaded-app-version`;
     const { data } = await http<SideloadedAppVersion>('GET', address, { code: PUBLIC_APP_CODE });
-    if (!data?.buildNumber) throw new Error('The answer names no version.');
+    if (!data || !(Number(data.buildNumber) > 0)) throw new Error('The answer names no version.');
     sideloadedAppVersion.set(data);
     isSideloadedAppVersionLoaded.set(true);
     return true;
   } catch (error) {
-    if (showsFailure) await showToast('SHARED.ACTIONS.CHECK_UPDATE.errror_failed_to_fetch');
+    if (showsFailure) await showToast(failureText);
     clientError(error, 'loadSideloadedAppVersion');
     return false;
   }
@@ -57,7 +58,11 @@ export async function handleCheckForUpdate({ beforeOffer }: { beforeOffer?: () =
   isCheckingForUpdate.set(true);
   try {
     if (!(await loadSideloadedAppVersion(true))) return;
-    if (Number(get(appInfo)?.build) >= Number(get(sideloadedAppVersion)?.buildNumber)) {
+    if (!get(appInfo)) await loadAppInfo();
+    const installed = Number(get(appInfo)?.build);
+    // Nothing to compare with: neither "latest" nor an offer would be true.
+    if (Number.isNaN(installed)) return await showToast(failureText);
+    if (installed >= Number(get(sideloadedAppVersion)?.buildNumber)) {
       await delay(timeUnits.SECOND);
       await showToast('SHARED.DIALOGS.NEW_VERSION.toast_up_to_date');
     } else {
