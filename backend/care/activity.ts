@@ -138,8 +138,9 @@ const noteVerbs: Record<Direction, Record<'sent' | 'answered' | 'missed', string
   }
 };
 
+/** Every caregiver of the senior reads it, so it says which of them the note went to or came from. */
 export function noteEvent(
-  seniorId: string,
+  { seniorId, ...caregiver }: { seniorId: string; caregiverId: string; caregiverName: string },
   direction: Direction,
   verb: keyof (typeof noteVerbs)[Direction],
   { text, userAction, actor, now }: { text: string; userAction?: string; actor?: Actor; now: Date }
@@ -149,10 +150,11 @@ export function noteEvent(
     type: noteVerbs[direction][verb],
     category: 'alerts',
     emoji: '📝',
-    title: 'Note',
+    // The same words to two caregivers are two notes, and the feed must not take one for a repeat.
+    title: `Note (${caregiver.caregiverName})`,
     subtitle: text,
     ...(actor ?? system),
-    metadata: { direction, ...(userAction && { userAction }) },
+    metadata: { direction, ...caregiver, ...(userAction && { userAction }) },
     createdAt: now
   };
 }

@@ -537,15 +537,16 @@ it('carries notes both ways, and their answers back', async () => {
     expect(
       (await list('activityEvents', { seniorId: ida.uid })).map(({ type, metadata }) => [
         type,
-        (metadata as Fields).userAction
+        (metadata as Fields).userAction,
+        (metadata as Fields).caregiverId
       ])
     ).toEqual(
       expect.arrayContaining([
-        ['notice_sent', undefined],
-        ['note_acknowledged', 'later'],
-        ['note_missed', undefined],
-        ['note_alert_sent', undefined],
-        ['note_alert_acknowledged', 'taken']
+        ['notice_sent', undefined, carl.uid],
+        ['note_acknowledged', 'later', carl.uid],
+        ['note_missed', undefined, carl.uid],
+        ['note_alert_sent', undefined, carl.uid],
+        ['note_alert_acknowledged', 'taken', carl.uid]
       ])
     )
   );

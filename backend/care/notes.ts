@@ -8,6 +8,7 @@ import { noteEvent } from './activity.ts';
 import type { Settle } from './occurrences.ts';
 import { isLinkOpen, type Link, type People } from './people.ts';
 import { newOccurrence, type Occurrence } from './records.ts';
+import { caregiverName } from './reports.ts';
 
 /** Whether somebody may act in a senior's name. */
 export const managesSenior = ({ documents }: Pick<Context, 'documents'>, user: User, seniorId: unknown) =>
@@ -46,10 +47,10 @@ export function createNotes(context: Context, people: People, settle: Settle) {
 
   /** In an emergency all caregivers hear of it, not only the one whom the alarm goes to. */
   function callOthers({ seniorProfileId, caregiverProfileId }: Required<Link>, noteText: string) {
-    const caregiverName = people.personOf(seniorProfileId)?.nickname ?? '';
+    const nickname = people.personOf(seniorProfileId)?.nickname ?? '';
     for (const other of people.caregiversOf(seniorProfileId, 'emergency')) {
       if (other.caregiverProfileId === caregiverProfileId) continue;
-      const sender = { caregiverTitle: other.seniorTitle ?? '', caregiverName };
+      const sender = { caregiverTitle: other.seniorTitle ?? '', caregiverName: nickname };
       people.tell(other.caregiverProfileId!, { data: { type: 'note-simple', ...sender, noteText } });
     }
   }
@@ -84,7 +85,8 @@ export function createNotes(context: Context, people: People, settle: Settle) {
       if (isFromSenior && data.isEmergency === true) callOthers(link as Required<Link>, noteText);
 
       const direction = isFromSenior ? 'senior-to-caregiver' : 'caregiver-to-senior';
-      const event = noteEvent(seniorId, direction, 'sent', {
+      const between = { seniorId, caregiverId, caregiverName: caregiverName(link, people.personOf(caregiverId)) };
+      const event = noteEvent(between, direction, 'sent', {
         text: noteText,
         now,
         actor: {

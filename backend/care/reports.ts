@@ -14,7 +14,7 @@ const silence: Report = { send() {} };
 
 export const seniorName = (link: Link | undefined, senior: Person | undefined) =>
   textOf(link?.seniorTitle) || textOf(senior?.nickname) || 'Senior';
-const caregiverName = (link: Link | undefined, caregiver: Person | undefined) =>
+export const caregiverName = (link: Link | undefined, caregiver: Person | undefined) =>
   textOf(link?.title) || textOf(caregiver?.nickname) || 'Caregiver';
 
 /** The caregivers' alert about a check-in speaks in the tone that the family chose. */
@@ -63,8 +63,13 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
       actorName: name
     };
     const text = occurrence.noteText ?? '';
+    const between = {
+      seniorId: link.seniorProfileId,
+      caregiverId: link.caregiverProfileId,
+      caregiverName: caregiverName(link, caregiver)
+    };
     return {
-      event: noteEvent(link.seniorProfileId, direction, outcome === 'missed' ? 'missed' : 'answered', {
+      event: noteEvent(between, direction, outcome === 'missed' ? 'missed' : 'answered', {
         text,
         now,
         ...(outcome !== 'missed' && { actor, userAction: outcome === 'snoozed' ? 'later' : outcome })

@@ -21,6 +21,13 @@ export const isNoteAnswer = ({ type }: ActivityEvent) => /^note_(alert_)?acknowl
 export const isNoteOutcome = ({ type }: ActivityEvent) => /^note_(alert_)?(acknowledged|missed)$/.test(type);
 export const isToSenior = (event: ActivityEvent) => fact(event, 'direction') === 'caregiver-to-senior';
 
+/** The name of the caregiver whom an event is about, unless that is the reader or nobody. */
+export function fellowOf(event: ActivityEvent, readerId: string | undefined): string {
+  const actor = event.actorType === 'caregiver' ? event : undefined;
+  const id = fact(event, 'caregiverId') || actor?.actorId;
+  return id && id !== readerId ? fact(event, 'caregiverName') || actor?.actorName || 'Caregiver' : '';
+}
+
 const answerWords = { taken: 'Acknowledged', skipped: 'Declined', later: 'Postponed' };
 
 export const answerWord = (event: ActivityEvent) => lookUp(answerWords, fact(event, 'userAction') || 'taken');

@@ -38,7 +38,8 @@ const kindNames = {
   'doctor-appointment': 'Doctor Appointment Routine'
 };
 
-export function activityTitle(event: ActivityEvent, seniorName: string): string {
+/** A note between the senior and a `fellow` caregiver is not the reader's. */
+export function activityTitle(event: ActivityEvent, seniorName: string, fellow: string): string {
   const { type, title = '' } = event;
   const verb = lookUp(verbs, type);
   if (verb) return `${verb} ${lookUp(kindNames, fact(event, 'routineTypeCode')) || 'routine'}`;
@@ -47,10 +48,11 @@ export function activityTitle(event: ActivityEvent, seniorName: string): string 
     return name ? `${name} ${type === 'vital_alert' ? 'Alert' : 'Reading'}` : title || 'Vital Reading';
   }
   if (type === 'notice_sent') return `Sent Note To ${seniorName}`;
-  if (type === 'note_alert_sent') return `${seniorName} Contacted You`;
+  if (type === 'note_alert_sent') return `${seniorName} Contacted ${fellow || 'You'}`;
   if (isNoteOutcome(event)) {
     const word = isNoteAnswer(event) ? answerWord(event) || 'Responded To' : 'Missed';
-    return isToSenior(event) ? `${seniorName} ${word} Your Note` : `You ${word} ${seniorName}'s Note`;
+    if (isToSenior(event)) return `${seniorName} ${word} ${fellow ? `${fellow}'s` : 'Your'} Note`;
+    return `${fellow || 'You'} ${word} ${seniorName}'s Note`;
   }
   return title.replace(/[\p{L}\d_]+/gu, (word) => word.replace(/^./u, (first) => first.toUpperCase()));
 }
@@ -75,8 +77,8 @@ export function activityIcon(event: ActivityEvent): string {
 }
 
 /** What a caregiver did is never put down to the senior. */
-export function activityByline(event: ActivityEvent, seniorName: string, readerId: string | undefined): string {
+export function activityByline(event: ActivityEvent, seniorName: string, fellow: string): string {
   if (event.actorType === 'system') return 'System';
   if (event.actorType !== 'caregiver') return `By ${seniorName}`;
-  return `By ${event.actorId === readerId ? 'You' : event.actorName || 'Caregiver'}`;
+  return `By ${fellow || 'You'}`;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ActivityEvent } from '#stores/records/types.ts';
 import { activityDescription, activityDetailLines } from './eventDetails.ts';
+import { fellowOf } from './eventFacts.ts';
 import { activityByline, activityStatusColor, activityTitle } from './eventHeadline.ts';
 
 const at = (hours: number, minutes: number) => new Date(2026, 2, 5, hours, minutes);
@@ -32,7 +33,7 @@ test.each<[type: string, subtitle: string, metadata: unknown, row: string]>([
   ['note_alert_missed', 'Help', {}, `missed | You Missed Mum's Note | No response: "Help" | No response to reminder`]
 ])('%s with "%s"', (type, subtitle, metadata, row) => {
   const event = { type, subtitle, metadata, createdAt: at(14, 30) } as ActivityEvent;
-  const texts = [activityTitle(event, 'Mum'), activityDescription(event), ...activityDetailLines(event, 'Mum')];
+  const texts = [activityTitle(event, 'Mum', ''), activityDescription(event), ...activityDetailLines(event, 'Mum')];
   expect([activityStatusColor(event), ...texts].join(' | ')).toBe(row);
 });
 
@@ -42,5 +43,17 @@ test.each([
   ['caregiver', 'anna', 'By You'],
   ['caregiver', 'ben', 'By Ben']
 ])('names who acted: %s %s', (actorType, actorId, byline) => {
-  expect(activityByline({ actorType, actorId, actorName: 'Ben' } as ActivityEvent, 'Mum', 'anna')).toBe(byline);
+  const event = { actorType, actorId, actorName: 'Ben' } as ActivityEvent;
+  expect(activityByline(event, 'Mum', fellowOf(event, 'anna'))).toBe(byline);
+});
+
+test.each([
+  ['note_alert_sent', 'senior-to-caregiver', 'Mum Contacted You', 'Mum Contacted Ben'],
+  ['note_alert_missed', 'senior-to-caregiver', "You Missed Mum's Note", "Ben Missed Mum's Note"],
+  ['note_acknowledged', 'caregiver-to-senior', 'Mum Acknowledged Your Note', "Mum Acknowledged Ben's Note"]
+])('%s is only put down to the caregiver whom it concerns', (type, direction, forBen, forAnna) => {
+  const metadata: unknown = { direction, caregiverId: 'ben', caregiverName: 'Ben' };
+  const event = { type, metadata } as ActivityEvent;
+  const titles = ['ben', 'anna'].map((reader) => activityTitle(event, 'Mum', fellowOf(event, reader)));
+  expect(titles).toEqual([forBen, forAnna]);
 });
