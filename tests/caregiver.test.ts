@@ -237,6 +237,10 @@ test('a journal entry survives a failed save, and notes never stand under anothe
   await expect(page.getByText("Couldn't save your entry. Please try again.")).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(0);
+  // It also outlives the page.
+  await page.goBack();
+  await expect(page.getByText('Care Journal')).toBeHidden();
+  await page.getByRole('link', { name: 'Notes' }).click();
 
   await button(page, 'Josef').click();
   await expect(page.getByText("Couldn't load the journal.")).toBeVisible({ timeout: 20_000 });
