@@ -127,6 +127,25 @@ test('senior and caregiver count a week alike, and an early dose takes no second
   await expectAtEase(plan);
 });
 
+test("a day that can't be read says so, and doesn't pass for a clear one", async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(...lineErrors);
+  const { uid, page, context } = await newPerson({ role: 'senior' });
+  await recordsOf(backend, uid).routine('Ramipril');
+  await page.goto('/app/dashboard/');
+  await expect(page.getByText('Your day is clear')).toBeVisible();
+  await setLine(context, 'off');
+  await page.getByRole('button', { name: 'Yesterday' }).click();
+  await page.clock.runFor(11_000);
+  await expect(page.getByRole('main').getByRole('alert')).toContainText("Couldn't load this day.");
+  await expect(page.getByText('is clear')).toBeHidden();
+  await setLine(context, 'good');
+  await expect(page.getByText('Yesterday is clear')).toBeVisible();
+});
+
 test("a report that can't be read says so, and never shows another senior's figures", async ({
   newPerson,
   backend,

@@ -124,56 +124,36 @@ export function subscribeLatestSchedulesForRoutines(
   };
 }
 
-const ofDay = (reader: string, seniorId: string, date: Date, lastDate = date) =>
-  occurrences(reader, ({ db, collection, query, where, orderBy }) => {
-    const { start } = localDay(date);
-    const { end } = localDay(lastDate);
-    return query(
+type OnSchedules = (schedules: RoutineSchedule[] | null) => void;
+
+function listenToDays(reader: string, seniorProfileId: string, first: Date, last: Date, onChange: OnSchedules) {
+  const source = occurrences(reader, ({ db, collection, query, where, orderBy }) =>
+    query(
       collection(db, 'routineSchedules'),
-      where('seniorProfileId', '==', seniorId),
-      where('scheduledTime', '>=', start),
-      where('scheduledTime', '<=', end),
+      where('seniorProfileId', '==', seniorProfileId),
+      where('scheduledTime', '>=', localDay(first).start),
+      where('scheduledTime', '<=', localDay(last).end),
       orderBy('scheduledTime', 'asc')
-    );
-  });
-
-/** A senior's occurrences on the local day of the date, live, in the order they are due. */
-export function subscribeDaySchedules(
-  seniorProfileId: string,
-  date: Date,
-  onChange: (schedules: RoutineSchedule[]) => void,
-  onFailure = () => onChange([])
-): () => void {
-  return listenToList(ofDay('subscribeDaySchedules', seniorProfileId, date), onChange, (error) => {
-    clientError(error, 'subscribeDaySchedules', undefined, { params: { seniorProfileId, date: date.toISOString() } });
-    onFailure();
-  });
-}
-
-/** The same, read once; null when they couldn't be read. */
-export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[] | null> {
-  try {
-    return await fetchWholeList(ofDay('fetchDaySchedulesOneShot', seniorProfileId, date));
-  } catch (error) {
-    clientError(error, 'fetchDaySchedulesOneShot', undefined, {
-      params: { seniorProfileId, date: date.toISOString() }
-    });
-    return null;
-  }
-}
-
-/** The occurrences from one local day to another, live, in the order they are due; null when they couldn't be read. */
-export function subscribeSchedulesOfDays(
-  seniorProfileId: string,
-  first: Date,
-  last: Date,
-  onChange: (schedules: RoutineSchedule[] | null) => void
-): () => void {
-  return listenInTime(ofDay('subscribeSchedulesOfDays', seniorProfileId, first, last), onChange, (error) => {
-    if (!isNoAnswer(error)) clientError(error, 'subscribeSchedulesOfDays', undefined, { params: { seniorProfileId } });
+    )
+  );
+  return listenInTime(source, onChange, (error) => {
+    const params = { seniorProfileId, date: first.toISOString() };
+    if (!isNoAnswer(error)) clientError(error, reader, undefined, { params });
     onChange(null);
   });
 }
+
+/** A senior's occurrences on the local day of the date, live, in the order they are due; null when they couldn't be read. */
+export const subscribeDaySchedules = (seniorId: string, date: Date, onChange: OnSchedules): (() => void) =>
+  listenToDays('subscribeDaySchedules', seniorId, date, date, onChange);
+
+/** The same from one local day to another. */
+export const subscribeSchedulesOfDays = (
+  seniorId: string,
+  first: Date,
+  last: Date,
+  onChange: OnSchedules
+): (() => void) => listenToDays('subscribeSchedulesOfDays', seniorId, first, last, onChange);
 
 /** Deletes a routine's whole history and future; gives the number of occurrences. */
 export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {

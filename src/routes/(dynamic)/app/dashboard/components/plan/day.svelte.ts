@@ -34,6 +34,7 @@ export function createDay() {
   let schedules = $state.raw<RoutineSchedule[]>([]);
   let readings = $state.raw<VitalReading[]>([]);
   let isLoading = $state(true);
+  let hasFailed = $state(false);
   const distance = $derived(daysBetween(today, date));
   let stop = () => {};
 
@@ -47,6 +48,7 @@ export function createDay() {
     schedules = known?.schedules ?? [];
     readings = known?.vitals ?? [];
     isLoading = !known;
+    hasFailed = false;
 
     const arrived = { schedules: false, readings: false, wait: !!known };
     let cacheTimer: ReturnType<typeof setTimeout> | undefined;
@@ -61,6 +63,8 @@ export function createDay() {
     let isCurrent = true;
     const stops = [
       subscribeDaySchedules(seniorId, date, (list) => {
+        hasFailed = !list;
+        if (!list) return;
         schedules = list;
         handleArrival('schedules');
       }),
@@ -105,6 +109,10 @@ export function createDay() {
     },
     get isLoading() {
       return isLoading;
+    },
+    /** The occurrences couldn't be read. Those of the last visit stay; without any, the day is still loading. */
+    get hasFailed() {
+      return hasFailed;
     }
   };
 }

@@ -52,8 +52,7 @@ export function createOverview(seniorId: string, now: () => Date) {
         seniorId,
         localDate(today),
         // An answered test alarm must not pass for a dose that was taken.
-        (alerts) => listener(alerts.filter(({ isTestMode }) => !isTestMode)),
-        () => listener(null)
+        (alerts) => listener(alerts && alerts.filter(({ isTestMode }) => !isTestMode))
       )
     ),
     titles: follow<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
