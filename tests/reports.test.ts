@@ -7,6 +7,8 @@ import { lineErrors, setLine } from './lines.ts';
 
 const taken = { status: 'executed', userAction: 'taken' };
 const missed = { status: 'timeout' };
+/** What the start of the app was still doing when the line went. */
+const cutShort = /That didn't get through|No internet connection/;
 
 /** Moves everybody to the next Thursday's noon, and gives the hours of the days around it. */
 async function onThursday(backend: Backend & { advanceClock(minutes: number): Promise<void> }) {
@@ -132,7 +134,7 @@ test("a day that can't be read says so, and doesn't pass for a clear one", async
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors);
+  allowErrors(...lineErrors, cutShort);
   const { uid, page, context } = await newPerson({ role: 'senior' });
   await recordsOf(backend, uid).routine('Ramipril');
   await page.goto('/app/dashboard/');
@@ -152,7 +154,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   allowErrors
 }) => {
   test.slow();
-  allowErrors(...lineErrors);
+  allowErrors(...lineErrors, cutShort);
   const [margaret, josef] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'senior' })];
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum' });
