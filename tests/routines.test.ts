@@ -153,7 +153,11 @@ test('a save that hangs holds up nobody, and two presses save once', async ({ ne
   await page.goto('/app/senior/routine/add/daily-habit/');
   await page.getByRole('button', { name: 'Time to hydrate!' }).click();
 
-  await backend.faults([{ path: '/v1/projects/demo-tovira/databases/(default)/documents:commit', delayMs: 6000 }]);
+  const held = Promise.withResolvers<void>();
+  await page.route(/documents:commit/, async (route) => {
+    if (route.request().postData()?.includes('/routines/')) await held.promise;
+    await route.continue();
+  });
   await save(page).click();
   await expect(page.getByText('Saving habit...')).toBeVisible();
   await expect(done).toBeDisabled();
@@ -166,7 +170,7 @@ test('a save that hangs holds up nobody, and two presses save once', async ({ ne
     .click();
   await expect(save(page)).toBeEnabled();
   await expect(done).toBeEnabled();
-  await backend.faults([]);
+  held.resolve();
   await expect
     .poll(own)
     .toMatchObject([{ title: 'Hydration', details: 'Time to hydrate!', frequencyType: 'every-day' }]);
