@@ -1,5 +1,5 @@
 // The profile's form: a record and its pictures change together, and always for the person that the form shows.
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
@@ -48,7 +48,12 @@ test('two people change one profile, and a failed upload leaves nothing', async 
   await expect(page.getByText('Invalid file type. Only JPG, PNG, and WebP images are accepted.')).toBeVisible();
   await inPhotoDrawer(page, (drawer) => drawer.locator('[type=file]').setInputFiles(aPicture('me.png')));
   const huge = { ...aPicture('huge.png'), buffer: Buffer.alloc(11 * 2 ** 20) };
-  await page.locator('[type=file]').setInputFiles([aPicture('front.png'), huge, aPicture('back.png')]);
+  // From the disk: handing over so many bytes can take longer than the message stays.
+  const files = [aPicture('front.png'), huge, aPicture('back.png')].map(({ name, buffer }) => {
+    writeFileSync(test.info().outputPath(name), buffer);
+    return test.info().outputPath(name);
+  });
+  await page.locator('[type=file]').setInputFiles(files);
   await expect(page.getByText('"huge.png": Too large (11.0MB). Max 10MB.')).toBeVisible();
   await page.locator('[type=file]').setInputFiles({ ...aPicture('letter.png'), buffer: letter.buffer });
   await expect(page.getByText(`"letter.png": This file can't be read as a picture.`)).toBeVisible();

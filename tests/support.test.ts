@@ -90,12 +90,16 @@ test('an offer waits for the lock, and for whoever is typing', async ({ newPerso
     window.device.answer('App.getInfo', { version: '26.01.01', build: '2601011' });
     window.device.answer('DeviceLock.authenticate', { isPassed: false });
   });
+  // At a first start the lock comes with the profile, which the check could overtake.
+  const locked = Promise.withResolvers<void>();
+  await page.route(versionAddress, (route) => locked.promise.then(() => route.continue()));
   const checked = page.waitForResponse(versionAddress);
   await page.goto('/app/settings/profile/edit/');
   await expect(button(page, 'Unlock')).toBeVisible();
+  locked.resolve();
   await (await checked).finished();
   await page.clock.runFor(2000);
-  await expect(page.locator('[role="alertdialog"]')).toHaveCount(0);
+  await expect(page.locator('[role="alertdialog"]:not(dialog)')).toHaveCount(0); // None but the lock.
 
   const field = page.locator('main input[type="text"]').first();
   await field.evaluate((input) => {
