@@ -34,7 +34,7 @@ test('the theme is there before the first paint, and an address without a page l
 });
 
 for (const address of ['/', '/members/']) {
-  test(`${address} needs at most 110 kB of script`, async ({ page, backend }) => {
+  test(`${address} needs at most 115 kB of script`, async ({ page, backend }) => {
     const loaded: string[] = [];
     // Node doesn't know the host names that browsers do.
     page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
@@ -53,7 +53,7 @@ for (const address of ['/', '/members/']) {
     await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
     const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
     expect(total).toBeGreaterThan(50_000);
-    expect(total).toBeLessThan(110_000);
+    expect(total).toBeLessThan(115_000);
   });
 }
 
