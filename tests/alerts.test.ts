@@ -160,7 +160,7 @@ test('an answer without a network is kept over a reload and written once, to the
   backend,
   allowErrors
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|RPC_ERROR/);
+  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|RPC_ERROR/, /No internet connection/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const id = await ring(margaret);

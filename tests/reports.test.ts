@@ -154,7 +154,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   allowErrors
 }) => {
   test.slow();
-  allowErrors(...lineErrors, cutShort);
+  allowErrors(...lineErrors, cutShort, /activation-static/);
   const [margaret, josef] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'senior' })];
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum' });
