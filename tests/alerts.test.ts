@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, linkPeople, test as base } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 import { keepSignedIn, type Account } from './people.ts';
 
 type Senior = Account & { pages: Page[] };
@@ -157,15 +157,13 @@ test('of two answers at the same moment one counts, and the other person hears w
 test('an answer without a network is kept over a reload and written once, to the right occurrence', async ({
   aSenior,
   ring,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED|ERR_FAILED|RPC_ERROR/, /No internet connection/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const id = await ring(margaret);
   await expect(alarmOn(page)).toBeVisible();
-  await page.context().setOffline(true);
+  await setLine(page.context(), 'off');
   await press(page, 'SKIP');
   await expect(page.getByText('Response saved — will sync when online.')).toBeVisible();
   await expect(alarmOn(page)).toBeHidden();
@@ -177,7 +175,7 @@ test('an answer without a network is kept over a reload and written once, to the
   const ids = { seniorProfileId: margaret.uid, deviceId: device!.id, scheduleId: 'gone' };
   await backend.documents.set(orphan, { ...ids, status: 'ringing' });
 
-  await page.context().setOffline(false);
+  await setLine(page.context(), 'good');
   await page.reload();
   await expect
     .poll(() => backend.documents.get(`routineSchedules/${id}`))
@@ -200,10 +198,8 @@ const feedOf = async (backend: Pick<Backend, 'documents'>, { uid }: Account) =>
 test('on a silent line an answer is kept at once, and counts once although its confirmation is lost', async ({
   aSenior,
   ring,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(...lineErrors, /RPC_ERROR/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const id = await ring(margaret);
@@ -236,10 +232,8 @@ test('on a silent line an answer is kept at once, and counts once although its c
 test('after a long outage a kept answer corrects "missed", and one that does not count is told', async ({
   aSenior,
   ring,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(...lineErrors, /RPC_ERROR/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const missed = await ring(margaret);
@@ -273,7 +267,7 @@ test('an alarm opens and ends without the live connection, which is the last to 
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /RPC_ERROR/, /^ClientError/); // Whatever a start asks for goes unanswered.
+  allowErrors(/^ClientError/); // Whatever a start asks for goes unanswered.
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   await page.route(/Listen\/channel/, (route) => route.abort());
@@ -294,7 +288,7 @@ test('without pushes a snooze ends on time while the live connection is away', a
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /RPC_ERROR/, /^ClientError/);
+  allowErrors(/^ClientError/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   await page.route(/Listen\/channel/, (route) => route.abort());

@@ -5,6 +5,7 @@ import type * as Auth from '#stores/services/firebase/auth.ts';
 import type * as Firestore from '#stores/services/firebase/firestore.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 
 declare const firebase: {
   auth: typeof Auth;
@@ -83,8 +84,7 @@ test('eight tabs of a senior and her carer stay live, and a stranger sees nothin
   await expect.poll(() => titles(ben.page)).toBe('permission-denied');
 });
 
-test('what was written without a network arrives once, in order', async ({ newPerson, backend, allowErrors }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED/, /Could not reach Cloud Firestore backend/);
+test('what was written without a network arrives once, in order', async ({ newPerson, backend }) => {
   const { page, context, uid } = await newPerson();
   const path = (name: string) => `routines/${uid}-${name}`;
   const routine = (title: string) => ({ seniorProfileId: uid, time: title, title });
@@ -93,7 +93,7 @@ test('what was written without a network arrives once, in order', async ({ newPe
   await listenToRoutines(page, uid, 2);
   await expect.poll(() => titles(page)).toEqual(['4', '3']);
 
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await page.evaluate((path) => {
     const { db, doc, increment, updateDoc } = firebase.firestore;
     const missing = updateDoc(doc(db!, 'routines/missing'), { title: 'nobody' });
@@ -101,7 +101,7 @@ test('what was written without a network arrives once, in order', async ({ newPe
     for (let i = 0; i < 5; i++) void updateDoc(doc(db!, path), { taken: increment(1) });
   }, path('3'));
   await backend.documents.delete(path('4'));
-  await context.setOffline(false);
+  await setLine(context, 'good');
 
   await expect.poll(() => titles(page)).toEqual(['3', '2']);
   expect(await page.evaluate(() => (window as unknown as { failure: Promise<string> }).failure)).toBe('not-found');

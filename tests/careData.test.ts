@@ -12,6 +12,7 @@ import type * as VitalReadings from '#stores/vitals/vitalReadings.ts';
 import type { Draft } from '#stores/services/writes.ts';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 
 type Modules = typeof ActivityEvents &
   typeof CaregiverNotes &
@@ -142,10 +143,8 @@ test('two people who link and unlink at the same moment agree every time', async
 
 test('answers given without a network reach the dose they were meant for, and no other', async ({
   newPerson,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED/);
   const { page, context, uid } = await newPerson({ role: 'senior' });
   const schedules = {
     yesterday: aSchedule(uid, -24 * 60, { status: 'executed', userAction: 'taken' }),
@@ -159,7 +158,7 @@ test('answers given without a network reach the dose they were meant for, and no
   for (const [name, schedule] of Object.entries(schedules)) await backend.documents.set(path(name), schedule);
   await openCareData(page);
 
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await page.evaluate((knownId) => {
     const answer = { scheduleId: null, userAction: 'taken' as const, status: null, deviceId: 'phone' };
     const respondedAt = Date.now();
@@ -169,7 +168,7 @@ test('answers given without a network reach the dose they were meant for, and no
     careData.queueOfflineResponse({ ...answer, routineId: 'tea', respondedAt });
     careData.queueOfflineResponse({ ...answer, routineId: 'salve', respondedAt: respondedAt - 8 * 86_400_000 });
   }, `${uid}-otherNow`);
-  await context.setOffline(false);
+  await setLine(context, 'good');
 
   await expect.poll(() => page.evaluate(() => careData.read('offlineResponseQueue')), { timeout: 15_000 }).toEqual([]);
   const answers = await Promise.all(

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 import { createAccount, type Account } from './people.ts';
 
 test.use({ actionTimeout: 15_000 });
@@ -198,7 +198,7 @@ test('a journal entry survives a failed save, and notes never stand under anothe
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /addCaregiverNote/, /fetchCaregiverNotes/);
+  allowErrors(/addCaregiverNote/, /fetchCaregiverNotes/);
   const anna = await newPerson({ role: 'caregiver' });
   const { page, context } = anna;
   await page.setViewportSize(phone);

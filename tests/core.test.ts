@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 import { createAccount } from './people.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -71,7 +72,7 @@ test('knows that there is no network, and that leaving was called off', async ({
   await page.getByLabel('Stay here').check();
   await page.getByRole('link', { name: 'All pages' }).click();
   await expect(page.getByLabel('State')).toHaveText('online');
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await expect(page.getByLabel('State')).toHaveText('offline');
 });
 

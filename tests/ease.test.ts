@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
 import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first();
 
@@ -85,7 +86,7 @@ test('questions and pickers', async ({ page }) => {
 test('without a network the buttons of the header can still be pressed', async ({ page, context }) => {
   await page.setViewportSize({ width: 320, height: 640 });
   await visit(page, '/members/login/email/', 'Forgot password?');
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await expect(page.getByText('You are offline')).toBeInViewport({ ratio: 1 });
   await expect.poll(async () => (await page.getByText('You are offline').boundingBox())!.height).toBeGreaterThan(20);
   expect((await page.getByText('You are offline').boundingBox())!.height).toBeLessThan(26);

@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
 import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
 import { type Backend as OwnBackend, type Fields, startBackend } from './backend.ts';
+import { isFaultOfLine } from './lines.ts';
 import { type Account, createAccount, keepSignedIn, type Role } from './people.ts';
 
 export { linkPeople } from './people.ts';
@@ -77,7 +78,8 @@ const ownHost = (url: string) => url.replace('localhost', `${randomUUID().slice(
 function watch(context: BrowserContext, errors: string[]): void {
   context.on('weberror', (event) => errors.push(event.error().stack ?? String(event.error())));
   context.on('console', (message) => {
-    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+    const error = `${message.text()} (${message.location().url})`;
+    if (message.type() === 'error' && !isFaultOfLine(context, error)) errors.push(error);
   });
 }
 

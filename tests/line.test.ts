@@ -1,7 +1,7 @@
 // Between "online" and "offline": lines that are slow, silent, or lose the answers.
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { lineErrors, plainAddress, setLine } from './lines.ts';
+import { plainAddress, setLine } from './lines.ts';
 
 const stored = (page: Page, key: string) => page.evaluate((key) => JSON.parse(localStorage[key] ?? 'null'), key);
 
@@ -42,7 +42,7 @@ test('a routine whose saving fails is not sent later, and three tries make one',
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /ClientError/, /40[09] .*documents:commit/);
+  allowErrors(/ClientError/, /40[09] .*documents:commit/);
   test.slow();
   const { page, context, uid } = await newPerson({ role: 'senior' });
   const routines = async () => (await backend.documents.list('routines')).filter((one) => one.seniorProfileId === uid);

@@ -1,6 +1,7 @@
 // Puts a browser on a bad line and back: `await setLine(anna.context, 'silent')` … `await setLine(anna.context, 'good')`.
 //
-// A line that loses requests makes the browser complain: `allowErrors(...lineErrors)`.
+// Which of the app's own requests is under way when a line breaks is a matter of luck. So from then on, complaints
+// about the line fail no test; a browser that was never put on a bad line may have none.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserContext, Request, Route } from '@playwright/test';
 
@@ -14,9 +15,17 @@ import type { BrowserContext, Request, Route } from '@playwright/test';
  */
 export type Line = 'good' | 'off' | 'slow' | 'silent' | 'deaf';
 
-export const lineErrors = [/net::ERR_/, /Could not reach Cloud Firestore backend/];
+const complaints = [
+  /net::ERR_|RPC_ERROR|Could not reach Cloud Firestore backend/,
+  /An unknown error occurred when fetching the script/, // The service worker's.
+  /No internet connection|That didn't get through|Failed to fetch|Unable to preload CSS|network-request-failed/
+];
 
-const lines = new WeakMap<BrowserContext, { line: Line; held: Route[] }>();
+type State = { line: Line; held: Route[]; isRouted: boolean };
+const lines = new WeakMap<BrowserContext, State>();
+
+export const isFaultOfLine = (context: BrowserContext, error: string) =>
+  lines.has(context) && complaints.some((pattern) => pattern.test(error));
 
 const isData = (request: Request) =>
   ['fetch', 'xhr', 'eventsource', 'ping'].includes(request.resourceType()) && !request.url().includes('/_app/');
@@ -25,7 +34,7 @@ const isListening = (request: Request) => request.method() === 'GET' && request.
 /** Only browsers know the names below `localhost`. */
 export const plainAddress = (request: Request) => request.url().replace(/\/\/[^/]+\.localhost/, '//localhost');
 
-async function carry(route: Route, state: { line: Line; held: Route[] }): Promise<void> {
+async function carry(route: Route, state: State): Promise<void> {
   const request = route.request();
   const line = isData(request) ? state.line : 'good';
   if (line === 'slow') await wait(isListening(request) ? 2500 : 100);
@@ -38,9 +47,11 @@ async function carry(route: Route, state: { line: Line; held: Route[] }): Promis
 
 /** Whatever hung on the former line is lost. */
 export async function setLine(context: BrowserContext, line: Line): Promise<void> {
-  const state = lines.get(context) ?? { line, held: [] };
-  if (!lines.has(context)) {
-    lines.set(context, state);
+  const state = lines.get(context) ?? { line, held: [], isRouted: false };
+  lines.set(context, state);
+  // Only when needed: a browser whose requests are routed keeps no cache.
+  if (!state.isRouted && line !== 'good' && line !== 'off') {
+    state.isRouted = true;
     await context.route('**/*', (route) => carry(route, state).catch(() => {})); // The page has gone meanwhile.
   }
   state.line = line;

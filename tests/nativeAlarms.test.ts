@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
 import type { Fields } from './backend.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
 
 const aRoutine = (uid: string, title: string, own: Fields = {}) => ({
@@ -25,7 +25,7 @@ test('the alarms get every change of a routine, keep theirs without a network, a
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /ClientError/);
+  allowErrors(/ClientError/);
   const { page, uid, context } = await newPerson({ role: 'senior', device: 'phone' });
   await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
   await page.goto('/app/dashboard/');

@@ -1,6 +1,7 @@
 // People, their profiles and devices: driven through /dev/people/, which does what the app does at a sign-in.
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 
 async function start(page: Page, name: string, ...args: unknown[]): Promise<void> {
   await page.getByLabel('Function').fill(name);
@@ -91,8 +92,8 @@ test('a profile that could not be made at the first start is made when the netwo
   await anna.page.goto('/dev/people/');
   await failure;
   await backend.faults([]);
-  await anna.context.setOffline(true);
-  await anna.context.setOffline(false);
+  await setLine(anna.context, 'off');
+  await setLine(anna.context, 'good');
   await expect(profileOn(anna.page)).toContainText(anna.email);
 });
 

@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 import { keepSignedIn } from './people.ts';
 
 /** A moment of the day that lies so many days from today. */
@@ -77,20 +78,18 @@ test('one dose is marked as taken, however often it is tapped, and every device 
 
 test('a dose that had already ended as missed is not shown as taken; without a network nothing is', async ({
   newPerson,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED/);
   const { uid, page, context } = await newPerson({ role: 'senior' });
   await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
   await backend.documents.set('routineSchedules/pills', aSchedule(uid, 'pills', at(23, 58)));
   await page.goto('/app/dashboard/');
   await expect(card(page)).toContainText('Ramipril');
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await taken(page).click();
   await expect(page.getByText('Cannot mark as taken while offline')).toBeVisible();
   await expect(card(page)).toContainText('Ramipril');
-  await context.setOffline(false);
+  await setLine(context, 'good');
 
   await backend.faults([{ path: '/v1/projects/demo-tovira/databases/(default)/documents:batchGet', delayMs: 2000 }]);
   await taken(page).click();

@@ -3,12 +3,11 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 
 const taken = { status: 'executed', userAction: 'taken' };
 const missed = { status: 'timeout' };
 /** What the start of the app was still doing when the line went. */
-const cutShort = /That didn't get through|No internet connection/;
 
 /** Moves everybody to the next Thursday's noon, and gives the hours of the days around it. */
 async function onThursday(backend: Backend & { advanceClock(minutes: number): Promise<void> }) {
@@ -129,12 +128,7 @@ test('senior and caregiver count a week alike, and an early dose takes no second
   await expectAtEase(plan);
 });
 
-test("a day that can't be read says so, and doesn't pass for a clear one", async ({
-  newPerson,
-  backend,
-  allowErrors
-}) => {
-  allowErrors(...lineErrors, cutShort);
+test("a day that can't be read says so, and doesn't pass for a clear one", async ({ newPerson, backend }) => {
   const { uid, page, context } = await newPerson({ role: 'senior' });
   await recordsOf(backend, uid).routine('Ramipril');
   await page.goto('/app/dashboard/');
@@ -154,7 +148,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   allowErrors
 }) => {
   test.slow();
-  allowErrors(...lineErrors, cutShort, /activation-static/);
+  allowErrors(/activation-static/);
   const [margaret, josef] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'senior' })];
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum' });

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 import { keepSignedIn } from './people.ts';
 
 const titles = (page: Page) => page.locator('h2 strong');
@@ -112,20 +113,18 @@ test('moving a routine writes no more than it has to, keeps the focus, and shows
 
 test('the last routine goes after a question, never without a network, and the page says how to begin again', async ({
   newPerson,
-  backend,
-  allowErrors
+  backend
 }) => {
-  allowErrors(/ERR_INTERNET_DISCONNECTED/, /RPC_ERROR/);
   const { page, context, uid } = await newPerson({ role: 'senior' });
   const title = '<img src=x onerror=alert(1)> & "Co"';
   await setRoutines(backend, uid, [0], [{ title }]);
   await page.goto('/app/senior/routine/');
   await page.getByRole('button', { name: title }).click();
 
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await choose(page, 'Delete');
   await expect(page.getByText('Cannot delete routine while offline')).toBeVisible();
-  await context.setOffline(false);
+  await setLine(context, 'good');
 
   await choose(page, 'Delete');
   const question = page.getByRole('alertdialog', { name: 'Delete Routine' });

@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 
 test('hours that are being chosen stay when the profile changes meanwhile', async ({ newPerson, backend }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
@@ -31,7 +32,7 @@ test('a switch that could not be saved goes back', async ({ newPerson, allowErro
   await expect(page.getByText('Settings saved!')).toBeVisible();
   await expect(appLock).toBeChecked();
 
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await appLock.click();
   await expect(page.getByText('Failed to save settings.')).toBeVisible();
   await expect(appLock).toBeChecked();

@@ -2,6 +2,7 @@
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
 
 const loader = (page: Page) => page.locator('#loader-backdrop');
@@ -107,11 +108,11 @@ test('a page that cannot be fetched leaves the open one in place', async ({ page
   await open(page, '/members/');
   await page.waitForLoadState('networkidle'); // Visitors don't wait for the rest of the app, but the message does.
   const register = page.getByRole('link', { name: 'Create New Account' });
-  await context.setOffline(true);
+  await setLine(context, 'off');
   await register.click();
   await expect(page.getByText('Cannot open this page while offline')).toBeVisible();
   await expect(register).toBeVisible();
-  await context.setOffline(false);
+  await setLine(context, 'good');
   await register.click();
   await expect.poll(() => path(page)).toBe('/members/register/');
 });

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAccessible } from './ease.ts';
 import { expect, test } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 import { createAccount } from './people.ts';
 import { awaitTv, control, expectNoDeadEnds, openTv, press } from './tv.ts';
 
@@ -93,7 +93,7 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
   backend,
   allowErrors
 }) => {
-  allowErrors(...lineErrors, /Anonymous auth failed/, /503/, /ClientError/);
+  allowErrors(/Anonymous auth failed/, /503/, /ClientError/);
   const page = await device('tv');
   await page.route('**/accounts:signUp*', (route) => route.fulfill({ status: 503 }), { times: 1 });
   const failure = page.waitForEvent('console', (message) => message.text().includes('Anonymous auth failed'));

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { lineErrors, setLine } from './lines.ts';
+import { setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
 import { finger } from './touch.ts';
 
@@ -191,7 +191,7 @@ test("a caregiver never sees one senior's readings for another, and a bad line l
   allowErrors
 }) => {
   test.slow();
-  allowErrors(...lineErrors, /ClientError/);
+  allowErrors(/ClientError/);
   const anna = await newPerson({ role: 'senior' });
   const josef = await newPerson({ role: 'senior', profile: { metricSystemId: 1 } });
   const ben = await newPerson({ role: 'caregiver' });
