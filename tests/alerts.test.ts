@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, linkPeople, test as base } from './fixtures.ts';
-import { setLine } from './lines.ts';
+import { cutOff, setLine } from './lines.ts';
 import { keepSignedIn, type Account } from './people.ts';
 
 type Senior = Account & { pages: Page[] };
@@ -270,7 +270,7 @@ test('an alarm opens and ends without the live connection, which is the last to 
   allowErrors(/^ClientError/); // Whatever a start asks for goes unanswered.
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
-  await page.route(/Listen\/channel/, (route) => route.abort());
+  await cutOff(page, /Listen\/channel/);
   await setLine(page.context(), 'silent');
   await page.reload();
   const id = await ring(margaret);
@@ -291,7 +291,7 @@ test('without pushes a snooze ends on time while the live connection is away', a
   allowErrors(/^ClientError/);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
-  await page.route(/Listen\/channel/, (route) => route.abort());
+  await cutOff(page, /Listen\/channel/);
   await page.routeWebSocket(/__local\/push/, () => {});
   await page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
   await ring(margaret);

@@ -12,7 +12,7 @@ import type * as VitalReadings from '#stores/vitals/vitalReadings.ts';
 import type { Draft } from '#stores/services/writes.ts';
 import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
-import { setLine } from './lines.ts';
+import { cutOff, setLine } from './lines.ts';
 
 type Modules = typeof ActivityEvents &
   typeof CaregiverNotes &
@@ -227,7 +227,7 @@ test('a caregiver who manages a senior starts without a network, and all is ther
 
   // The page itself comes from the device, as in the app; only the database is out of reach.
   const database = /google\.firestore|\/v1\/projects/;
-  await page.route(database, (route) => route.abort());
+  await cutOff(page, database);
   // From then on, the database answers by itself that nothing exists.
   const givenUp = page.waitForEvent('console', (message) => /Could not reach/.test(message.text()));
   await openCareData(page);

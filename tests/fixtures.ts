@@ -127,8 +127,10 @@ export const test = base.extend<Fixtures & { ownBackend: OwnBackend }, { spare: 
       }
     };
     await use(contexts);
+    // Closing breaks off what is under way, so what a page says from here on doesn't count.
+    const unexpected = errors.filter((error) => !contexts.allowed.some((pattern) => pattern.test(error)));
     for (const context of contexts.all) await context.close();
-    expect(errors.filter((error) => !contexts.allowed.some((pattern) => pattern.test(error)))).toEqual([]);
+    expect(unexpected).toEqual([]);
   },
 
   backend: async ({ ownBackend, contexts }, use) => {

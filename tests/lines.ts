@@ -3,7 +3,7 @@
 // Which of the app's own requests is under way when a line breaks is a matter of luck. So from then on, complaints
 // about the line fail no test; a browser that was never put on a bad line may have none.
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContext, Request, Route } from '@playwright/test';
+import type { BrowserContext, Page, Request, Route } from '@playwright/test';
 
 /**
  * - `off`: the browser knows that there is no network.
@@ -18,11 +18,17 @@ export type Line = 'good' | 'off' | 'slow' | 'silent' | 'deaf';
 const complaints = [
   /net::ERR_|RPC_ERROR|Could not reach Cloud Firestore backend/,
   /An unknown error occurred when fetching the script/, // The service worker's.
-  /No internet connection|That didn't get through|Failed to fetch|Unable to preload CSS|network-request-failed/
+  /No internet connection|That didn't get through|The server could not be reached/,
+  /Failed to fetch|Unable to preload CSS|network-request-failed/
 ];
 
 type State = { line: Line; held: Route[]; isRouted: boolean };
 const lines = new WeakMap<BrowserContext, State>();
+
+function lineOf(context: BrowserContext): State {
+  if (!lines.has(context)) lines.set(context, { line: 'good', held: [], isRouted: false });
+  return lines.get(context)!;
+}
 
 export const isFaultOfLine = (context: BrowserContext, error: string) =>
   lines.has(context) && complaints.some((pattern) => pattern.test(error));
@@ -47,8 +53,7 @@ async function carry(route: Route, state: State): Promise<void> {
 
 /** Whatever hung on the former line is lost. */
 export async function setLine(context: BrowserContext, line: Line): Promise<void> {
-  const state = lines.get(context) ?? { line, held: [], isRouted: false };
-  lines.set(context, state);
+  const state = lineOf(context);
   // Only when needed: a browser whose requests are routed keeps no cache.
   if (!state.isRouted && line !== 'good' && line !== 'off') {
     state.isRouted = true;
@@ -57,4 +62,10 @@ export async function setLine(context: BrowserContext, line: Line): Promise<void
   state.line = line;
   await context.setOffline(line === 'off');
   await Promise.allSettled(state.held.splice(0).map((route) => route.abort('connectionreset')));
+}
+
+/** Only the requests to these addresses fail, and at once, until `page.unroute(addresses)`. */
+export async function cutOff(page: Page, addresses: RegExp): Promise<void> {
+  lineOf(page.context());
+  await page.route(addresses, (route) => route.abort());
 }

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAccessible } from './ease.ts';
 import { expect, test } from './fixtures.ts';
-import { setLine } from './lines.ts';
+import { cutOff, setLine } from './lines.ts';
 import { createAccount } from './people.ts';
 import { awaitTv, control, expectNoDeadEnds, openTv, press } from './tv.ts';
 
@@ -108,7 +108,7 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
   await measure(backend, ids[0]!, { type: 'heart-rate-pulse', heartRate: 68 }, 7);
 
   // The app's own files lie on the device.
-  await page.route(/documents|Listen|accounts:|token|\/api\//, (route) => route.abort('internetdisconnected'));
+  await cutOff(page, /documents|Listen|accounts:|token|\/api\//);
   await page.reload();
   await awaitTv(page);
   await expect(page.getByRole('banner')).toContainText('Margaret');

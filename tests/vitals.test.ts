@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { setLine } from './lines.ts';
+import { cutOff, setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
 import { finger } from './touch.ts';
 
@@ -204,7 +204,7 @@ test("a caregiver never sees one senior's readings for another, and a bad line l
   await page.getByRole('link', { name: 'Vitals' }).click();
   await expect(weight).toContainText('61 kg');
 
-  await page.route(/runQuery/, (route) => route.abort());
+  await cutOff(page, /runQuery/);
   await manageSenior(page, backend, josef, ben);
   await page.getByRole('link', { name: 'Vitals' }).click();
   await expect(page.getByText("Couldn't load the readings.")).toBeVisible();
