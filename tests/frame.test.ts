@@ -1,5 +1,4 @@
 // What surrounds the pages: header, navigation, and the dialogs that any screen can open.
-import { globSync } from 'node:fs';
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
@@ -22,14 +21,6 @@ const readHeader = (page: Page) =>
       .map((name) => name.replace(/:.*/, '').replace('Switch to dark theme', 'Theme'))
       .join(' | ')
   );
-
-const builtPages = globSync('src/routes/(dynamic)/**/+page.svelte').map(
-  (file) =>
-    new RegExp(
-      `^${file.replace(/^src\/routes\/\(dynamic\)|\+page\.svelte$|\([^)]+\)\//g, '').replace(/\[[^\]]+\]/g, '[^/]+')}$`
-    )
-);
-const isBuilt = (address: string) => builtPages.some((page) => page.test(address.split('?')[0]!));
 
 type Row = [address: string, header: string, back?: string];
 
@@ -60,9 +51,8 @@ const widePages: Row[] = [
   ['/app/senior/routine/add/daily-habit/', 'Go back | Daily Habit', '/app/senior/routine/']
 ];
 
-/** Pages that are still to be made are looked at as soon as they are there. */
 async function checkPages(page: Page, rows: Row[], linkId = ''): Promise<void> {
-  for (const [address, header, back] of rows.filter(([address]) => isBuilt(address))) {
+  for (const [address, header, back] of rows) {
     await test.step(address, async () => {
       await page.goto(address.replace('LINK', linkId));
       await expect.poll(() => readHeader(page)).toBe(header);

@@ -1,20 +1,22 @@
+import { globSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { builtInStrings } from './builtInStrings.ts';
 import { builtInTextOf } from './builtInTexts.ts';
 
-const sources = import.meta.glob<string>(['/src/**/*.{ts,svelte}', '!/src/lib/multi/texts/**'], {
-  query: '?raw',
-  import: 'default',
-  eager: true
-});
+// Not by `import.meta.glob`, after which the search for dead code would take every file as used.
+const sources = globSync('src/**/*.{ts,svelte}', { exclude: ['src/lib/multi/texts/**'] });
 
 test('every string key in the code has an English text', () => {
   const texts = new Set(builtInStrings.map(({ fullKey }) => fullKey));
-  const missing = Object.entries(sources).flatMap(([path, source]) =>
-    Array.from(source.matchAll(/(['"`])((?:SHARED|TOVIRA)\.(?:\w+\.)*[a-z\d]\w*)\1/g), ([, , key]) => key!)
+  const missing = sources.flatMap((path) =>
+    Array.from(
+      readFileSync(path, 'utf8').matchAll(/(['"`])((?:SHARED|TOVIRA)\.(?:\w+\.)*[a-z\d]\w*)\1/g),
+      ([, , key]) => key!
+    )
       .filter((key) => !texts.has(key))
       .map((key) => `${path}: ${key}`)
   );
+  expect(sources).not.toEqual([]);
   expect(missing).toEqual([]);
 });
 

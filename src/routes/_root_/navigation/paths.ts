@@ -6,7 +6,7 @@ export const paths = {
   start: '/',
   downloadApp: '/download-app/',
   contact: '/contact/',
-  // These have no page yet, and lead to the start.
+  // These have no page, and lead to the start.
   about: '/about',
   help: '/help',
   terms: '/terms',
@@ -107,15 +107,3 @@ export function isPageFor(who: 'member' | 'visitor', path: string): boolean {
 export const memberRoutes = __PAGE_FILES__
   .map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, ''))
   .filter((route) => route.startsWith('/(dynamic)/app/')) as RouteId[];
-
-const builtPages = __PAGE_FILES__.map((file) => {
-  const route = file.replace(/^src\/routes|\+page\.svelte$/g, '').replace(/\/\([^)]+\)/g, '');
-  const pattern = route.replace(/\[[^\]]+\]/g, '[^/]+');
-  return new RegExp(`^${pattern}$`);
-});
-
-/** Whether there is a page at an address; entries, rows and buttons that would lead nowhere are not drawn. */
-export function hasPage(address: string): boolean {
-  const path = address.split(/[?#]/)[0]!;
-  return builtPages.some((page) => page.test(path));
-}

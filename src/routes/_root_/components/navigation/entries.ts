@@ -1,6 +1,6 @@
 import { derived, toStore } from 'svelte/store';
 import { page } from '$app/state';
-import { hasPage, paths } from '#navigation/paths.ts';
+import { paths } from '#navigation/paths.ts';
 import { isCaregiverMode } from '#stores/records/declarations.ts';
 
 interface Destination {
@@ -29,7 +29,8 @@ const caregiverDestinations: Destination[] = [
 export const navigationEntries = derived(
   [isCaregiverMode, toStore(() => page.url.pathname)],
   ([isCaregiver, path]): NavigationEntry[] =>
-    (isCaregiver ? caregiverDestinations : seniorDestinations)
-      .filter(({ href }) => hasPage(href))
-      .map((destination) => ({ ...destination, isActive: destination.href === path }))
+    (isCaregiver ? caregiverDestinations : seniorDestinations).map((destination) => ({
+      ...destination,
+      isActive: destination.href === path
+    }))
 );

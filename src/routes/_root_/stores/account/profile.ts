@@ -34,8 +34,6 @@ import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uplo
 import type { Media, PendingProfileDetails, Profile } from '../records/types.ts';
 import { rewriteFields, transact, writeFields } from '../services/writes.ts';
 
-export { uploadOAuthPhoto, uploadOAuthPhotoViaCloudFunction } from './socialPhoto.ts';
-
 const clientError = errorReporter('_root_/stores/profile');
 
 /** The code that a user quotes to support: date and time in UTC and four random digits. */

@@ -1,6 +1,6 @@
 import { PUBLIC_PICTURE_URL } from '$app/env/public';
 import { addressOf } from '#lib/multi/utils/build.ts';
-import type { AccessLevelCode, CustomPermissions, Media, Profile, ProfileLink } from '../records/types.ts';
+import type { AccessLevelCode, Media, Profile, ProfileLink } from '../records/types.ts';
 
 const picture = (path: string) => addressOf(PUBLIC_PICTURE_URL) + path;
 
@@ -128,11 +128,6 @@ export const seniorNameOf = (link: ProfileLink): string => link.seniorTitle || l
 export function caregiverOf(link: ProfileLink, own: Profile | null): { name: string; photoUrl?: string | null } {
   if (link.caregiverProfileId !== own?.id) return { name: link.resolvedNickname, photoUrl: link.resolvedPhotoUrl };
   return { name: own.nickname || 'Your Account', photoUrl: own.photoMedia?.downloadUrl };
-}
-
-export function areCustomPermissionsEqual(one?: CustomPermissions | null, other?: CustomPermissions | null): boolean {
-  if (!one || !other) return !one && !other;
-  return (Object.keys({ ...one, ...other }) as (keyof CustomPermissions)[]).every((flag) => one[flag] === other[flag]);
 }
 
 function chosenPicture(photos: Media[] | undefined, chosenId: string | null | undefined, fallback?: string | null) {

@@ -29,6 +29,7 @@ const changeLink = (functionName: string, linkId: string, fields: Fields, params
     updatedAt: serverTimestamp()
   }));
 
+/** @public Offered to callers; the screens write a level together with other fields. */
 export function updateProfileLinkAccessLevel(linkId: string, accessLevelCode: AccessLevelCode): Promise<void> {
   return changeLink('updateProfileLinkAccessLevel', linkId, { accessLevelCode }, { accessLevelCode });
 }

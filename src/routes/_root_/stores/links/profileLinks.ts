@@ -15,15 +15,6 @@ import { forgetAtSignOut } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { Profile, ProfileLink } from '../records/types.ts';
 
-export { fetchProfileById } from './linkedProfiles.ts';
-export {
-  clearPendingAccessRequest,
-  clearPendingContactRequest,
-  refreshLinkCodes,
-  requestFullAccess,
-  saveLinkCodeDefaults,
-  updateProfileLinkAccessLevel
-} from './linkUpdates.ts';
 export { syncActiveSeniorCaregivers, syncActiveSeniorLink, syncProfileLinks } from './liveLinks.ts';
 
 const clientError = errorReporter('_root_/stores/profileLinks');

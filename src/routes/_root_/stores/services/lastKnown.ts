@@ -1,5 +1,4 @@
 import { get, type Writable } from 'svelte/store';
-import { isNoAnswer } from './inTime.ts';
 
 /*
  * Lists that are read once show the last known records until the answer comes, and go on showing them when there is no
@@ -9,9 +8,4 @@ import { isNoAnswer } from './inTime.ts';
 export function keepOnly<Kind>(list: Writable<Kind[]>, belongs: (record: Kind) => boolean): void {
   const records = get(list);
   if (!records.every(belongs)) list.set(records.filter(belongs));
-}
-
-/** After a failed read. That the database could not be asked says nothing about the records. */
-export function emptyUnlessOffline<Kind>(list: Writable<Kind[]>, error: unknown): void {
-  if (navigator.onLine && !isNoAnswer(error)) list.set([]);
 }

@@ -2,7 +2,10 @@ import { readable } from 'svelte/store';
 
 const isOnlineNow = () => typeof navigator === 'undefined' || navigator.onLine;
 
-/** Follows the browser's own idea of the connection. */
+/**
+ * Follows the browser's own idea of the connection.
+ * @public Offered to callers; the banner, which lies below the stores, follows `isOnLine` of the core library.
+ */
 export const isOnline = readable(isOnlineNow(), (set) => {
   if (typeof window === 'undefined') return;
   const handleOnline = () => {
