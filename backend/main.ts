@@ -43,6 +43,7 @@ type Backend = {
   port: number;
   /** For the person at the terminal. */
   demoAccounts: DemoAccount[];
+  context: Context;
   close(): Promise<void>;
 };
 
@@ -89,6 +90,7 @@ export async function startBackend({ port, folder, site, hasDemoPeople = true }:
   return {
     port: server.port,
     demoAccounts,
+    context,
     async close() {
       care.close();
       firestore.close();
