@@ -10,7 +10,7 @@ import { startBackend } from './main.ts';
 let folder: string;
 let backend: Awaited<ReturnType<typeof startBackend>>;
 
-const start = async () => (backend = await startBackend({ port: 0, folder }));
+const start = async (hasDemoPeople = false) => (backend = await startBackend({ port: 0, folder, hasDemoPeople }));
 
 async function ask<T = Record<string, string>>(path: string, body?: unknown): Promise<T> {
   const response = await fetch(`http://localhost:${backend.port}${path}`, {
@@ -32,12 +32,14 @@ afterEach(async () => {
   rmSync(folder, { recursive: true });
 });
 
-it('keeps people, their sessions and its clock over a restart', async () => {
+it('keeps people, their sessions and its clock over a restart', { timeout: 60_000 }, async () => {
+  await backend.close();
+  await start(true);
   const { email, password } = backend.demoAccounts[0]!;
   const { refreshToken } = await ask(`${identity}:signInWithPassword`, { email, password });
   const { now } = await ask('/__local/clock', { advanceMinutes: 3 * 24 * 60 });
   await backend.close();
-  await start();
+  await start(true);
 
   expect(backend.demoAccounts).toContainEqual(expect.objectContaining({ email, password }));
   expect(await ask(`${identity}:signInWithPassword`, { email, password })).toMatchObject({ email });

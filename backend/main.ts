@@ -9,6 +9,7 @@ import { createAuth } from './auth/index.ts';
 import { startCare } from './care/index.ts';
 import { createClock } from './clock.ts';
 import type { Context } from './context.ts';
+import { createDemo, type DemoAccount, describeDemo } from './demo/index.ts';
 import { device } from './device/index.ts';
 import { Documents } from './firestore/documents.ts';
 import { createFirestore } from './firestore/index.ts';
@@ -23,7 +24,6 @@ import { createReports } from './local/reports.ts';
 import { createOutside } from './outside/index.ts';
 import { createPush } from './push.ts';
 import { createRealtimeDatabase } from './rtdb/index.ts';
-import { type DemoAccount, seed } from './seed.ts';
 import { startServer } from './server.ts';
 import { createSite } from './site.ts';
 
@@ -35,7 +35,7 @@ type Options = {
   folder: string | null;
   /** The folder of the built app. */
   site?: string;
-  /** Tests bring their own people, and hashing the demo passwords is half of a start. */
+  /** Tests bring their own people, and the demo's month is most of a first start. */
   hasDemoPeople?: boolean;
 };
 
@@ -69,7 +69,8 @@ export async function startBackend({ port, folder, site, hasDemoPeople = true }:
     folder,
     verifyToken
   };
-  const demoAccounts = hasDemoPeople ? await seed(context) : [];
+  const demo = createDemo(context);
+  const demoAccounts = hasDemoPeople ? await demo.seed() : [];
   const care = startCare(context);
 
   const firestore = createFirestore(context);
@@ -80,6 +81,7 @@ export async function startBackend({ port, folder, site, hasDemoPeople = true }:
     functions,
     createTools(context, realtime.data),
     createDocumentTool(context.documents),
+    demo,
     createOutside(clock.now),
     device
   ];
@@ -124,9 +126,7 @@ export async function runBackend(): Promise<void> {
   process.once('SIGINT', stop).once('SIGTERM', stop);
 
   console.log(`Ready: http://localhost:${backend.port}/`);
-  for (const { role, email, password } of backend.demoAccounts) {
-    console.log(`  ${role.padEnd(20)}  ${email.padEnd(20)}  ${password}`);
-  }
+  if (options.hasDemoPeople) console.log(describeDemo(backend.demoAccounts, backend.port));
 }
 
 if (import.meta.main) await runBackend();

@@ -45,7 +45,7 @@ beforeAll(async () => {
   mkdirSync(join(site, 'members'));
   writeFileSync(join(site, 'members/index.html'), '');
   writeFileSync(join(site, 'film.mp4'), '0123456789');
-  backend = await startBackend({ port: 0, folder: null, site });
+  backend = await startBackend({ port: 0, folder: null, site, hasDemoPeople: false });
   url = `http://127.0.0.1:${backend.port}`;
   member = await register();
 });

@@ -4,10 +4,11 @@
 // browser opens only six connections to one host, and the live database holds two of them for every page.
 import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
+import type { DemoName } from '../backend/demo/family.ts';
 import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
 import { type Backend as OwnBackend, type Fields, startBackend } from './backend.ts';
 import { isFaultOfLine } from './lines.ts';
-import { type Account, createAccount, keepSignedIn, type Role } from './people.ts';
+import { type Account, createAccount, findDemoAccount, keepSignedIn, type Role } from './people.ts';
 
 export { linkPeople } from './people.ts';
 
@@ -47,6 +48,8 @@ type Fixtures = {
   backend: Backend;
   /** An account with a profile, signed in in a browser of its own. The page is still blank: `await anna.page.goto('/')`. */
   newPerson(options?: PersonOptions): Promise<Person>;
+  /** Likewise one of the people of `npm start`, with the month that lies behind them. */
+  demoPerson(name: DemoName, options?: Pick<PersonOptions, 'device'>): Promise<Person>;
   /** A page of nobody in particular in the native shell of that device. */
   device(kind: DeviceKind): Promise<Page>;
   /** Errors that this test causes on purpose. All others, on any page, fail it. */
@@ -91,6 +94,13 @@ async function openContext(browser: Browser, url: string, device?: DeviceKind): 
     await context.grantPermissions(['clipboard-read', 'clipboard-write']); // It stands in for the device's own.
   }
   return context;
+}
+
+async function signIn(contexts: Contexts, account: Account, device?: DeviceKind): Promise<Person> {
+  const context = await contexts.open(device);
+  const page = await context.newPage();
+  await keepSignedIn(page, account);
+  return { ...account, context, page };
 }
 
 export const test = base.extend<Fixtures & { ownBackend: OwnBackend }, { spare: { next: Promise<OwnBackend> } }>({
@@ -148,11 +158,10 @@ export const test = base.extend<Fixtures & { ownBackend: OwnBackend }, { spare: 
   device: async ({ contexts }, use) => use(async (kind) => (await contexts.open(kind)).newPage()),
 
   newPerson: async ({ contexts, ownBackend }, use) =>
-    use(async ({ role, device, profile } = {}) => {
-      const account = await createAccount(ownBackend, role, profile);
-      const context = await contexts.open(device);
-      const page = await context.newPage();
-      await keepSignedIn(page, account);
-      return { ...account, context, page };
-    })
+    use(async ({ role, device, profile } = {}) =>
+      signIn(contexts, await createAccount(ownBackend, role, profile), device)
+    ),
+
+  demoPerson: async ({ contexts, ownBackend }, use) =>
+    use(async (name, { device } = {}) => signIn(contexts, await findDemoAccount(ownBackend, name), device))
 });

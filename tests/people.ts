@@ -1,6 +1,8 @@
 // Accounts for tests, made and signed in without the screens that people use for it.
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import type { DemoName } from '../backend/demo/family.ts';
+import type { DemoAccount } from '../backend/demo/index.ts';
 import { newLink, newProfile } from '../backend/seed.ts';
 import type { Backend, Fields } from './backend.ts';
 
@@ -30,6 +32,15 @@ export async function createAccount(backend: Backend, role?: Role, profile?: Fie
   const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
   await backend.documents.set(`profiles/${uid}`, { ...newProfile(uid, person, new Date(now)), ...profile });
   return { uid, email, password, idToken: session.idToken, refreshToken: session.refreshToken };
+}
+
+/** Fills the backend with the people of `npm start`, unless they are there, and gives the account of one. */
+export async function findDemoAccount(backend: Backend, name: DemoName): Promise<Account> {
+  const accounts = await backend.request<DemoAccount[]>('POST', '/__local/demo');
+  const { email, password } = accounts.find(({ email }) => email.startsWith(`${name}@`))!;
+  const path = '/identitytoolkit.googleapis.com/v1/accounts:signInWithPassword?key=local';
+  const session = await backend.request<Account & { localId: string }>('POST', path, { email, password });
+  return { uid: session.localId, email, password, idToken: session.idToken, refreshToken: session.refreshToken };
 }
 
 /** Links two people with full access; `link` replaces single fields. */

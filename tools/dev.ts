@@ -43,7 +43,7 @@ const child = spawn(process.execPath, ['--watch', '--watch-preserve-output', 'ba
 });
 // The backend announces its own port; people open Vite's.
 child.stdout.setEncoding('utf8').on('data', (text: string) => {
-  process.stdout.write(text.replace(`localhost:${port + 1}/`, `localhost:${port}/`));
+  process.stdout.write(text.replaceAll(`localhost:${port + 1}/`, `localhost:${port}/`));
 });
 
 function stop() {

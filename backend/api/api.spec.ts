@@ -5,7 +5,7 @@ import { startBackend } from '../main.ts';
 let backend: Awaited<ReturnType<typeof startBackend>>;
 let url: string;
 beforeAll(async () => {
-  backend = await startBackend({ port: 0, folder: null });
+  backend = await startBackend({ port: 0, folder: null, hasDemoPeople: false });
   url = `http://127.0.0.1:${backend.port}`;
 });
 afterAll(() => backend.close());

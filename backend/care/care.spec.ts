@@ -13,7 +13,7 @@ type Message = { to: string; at: string; data?: Record<string, string>; text: st
 let folder: string;
 let backend: Awaited<ReturnType<typeof startBackend>>;
 
-const start = async () => (backend = await startBackend({ port: 0, folder }));
+const start = async () => (backend = await startBackend({ port: 0, folder, hasDemoPeople: false }));
 
 async function ask<T = Fields>(method: string, path: string, body?: unknown, token?: string): Promise<T> {
   const response = await fetch(`http://localhost:${backend.port}${path}`, {

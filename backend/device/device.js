@@ -389,6 +389,12 @@
     }
   }
 
+  /** Spares typing the TV's code into the phone. */
+  async function linkToDemoSenior() {
+    const response = await fetch('/__local/demo/tv', { method: 'POST' });
+    if (!response.ok) alert((await response.json()).message);
+  }
+
   /** Buttons for a person, above the page and out of its reach. */
   function showPanel() {
     const host = document.createElement('div');
@@ -426,6 +432,7 @@
       ],
       ['Back to a browser', leave]
     ];
+    if (settings.kind === 'tv') buttons.unshift(['Link to Margaret', linkToDemoSenior]);
     for (const [label, run] of buttons) {
       const button = document.createElement('button');
       button.textContent = label;
