@@ -7,7 +7,7 @@ import { inTime } from './inTime.ts';
 import { onNextReconnect } from './network.ts';
 import { transact } from './writes.ts';
 import type { Normalized, StoredRecord } from '../records/normalizers.ts';
-import { forgetAtSignOut, guardSession } from '../records/session.ts';
+import { forgetAtSignOut, guardSession, rememberSession } from '../records/session.ts';
 
 /*
  * Every read of the care data goes through here, because of one trap: without a network the database answers at once
@@ -41,10 +41,14 @@ export type ListSource<Kind> = Reading<Kind> & {
 let writeBacks: Promise<void> = Promise.resolve();
 /** Collections that this person may read but not complete. Somebody who may will do it. */
 const refused = new Set<string>();
-forgetAtSignOut(() => refused.clear());
+/** The paths of the records that wait for their turn, however often they are read meanwhile. */
+const waiting = new Set<string>();
+forgetAtSignOut(() => {
+  refused.clear();
+  waiting.clear();
+});
 
 async function writeBack(collection: string, id: string, normalize: (stored: StoredRecord) => Normalized<unknown>) {
-  if (refused.has(collection)) return;
   // Somebody may have written the real value meanwhile, so only what is still missing is filled in.
   await transact(async (transaction, { db, doc }) => {
     const reference = doc(db, collection, id);
@@ -54,20 +58,33 @@ async function writeBack(collection: string, id: string, normalize: (stored: Sto
   });
 }
 
+function queueWriteBack(collection: string, id: string, { normalize, onWriteBackFailed }: Reading<unknown>): void {
+  const path = `${collection}/${id}`;
+  if (!normalize || !navigator.onLine || refused.has(collection) || waiting.has(path)) return;
+  waiting.add(path);
+  // What one person has read is not written, refused or reported in the name of the next.
+  const isSameSession = rememberSession();
+  writeBacks = writeBacks.then(async () => {
+    try {
+      if (isSameSession() && navigator.onLine && !refused.has(collection)) await writeBack(collection, id, normalize);
+    } catch (error) {
+      if (!isSameSession()) return;
+      if ((error as { code?: string }).code === 'permission-denied') refused.add(collection);
+      else onWriteBackFailed?.(error, id);
+    } finally {
+      waiting.delete(path);
+    }
+  });
+}
+
 function readRecord<Kind>(
   { id, parent }: { id: string; parent: { path: string } },
   stored: StoredRecord,
-  { normalize, onWriteBackFailed, idField = 'id' }: Reading<Kind>
+  reading: Reading<Kind>
 ): Kind {
+  const { normalize, idField = 'id' } = reading;
   const { data, updates } = normalize?.(stored) ?? { data: stored as Kind, updates: null };
-  if (normalize && updates && navigator.onLine && !refused.has(parent.path)) {
-    writeBacks = writeBacks
-      .then(() => writeBack(parent.path, id, normalize))
-      .catch((error: { code?: string }) => {
-        if (error.code === 'permission-denied') refused.add(parent.path);
-        else onWriteBackFailed?.(error, id);
-      });
-  }
+  if (updates) queueWriteBack(parent.path, id, reading);
   return idField ? { ...data, [idField]: id } : data;
 }
 
@@ -241,25 +258,26 @@ export async function fetchList<Kind>(
   return { records, snapshot };
 }
 
-const pageSize = 300;
+/** Short, so that a silent line is told as soon as anywhere else. */
+const firstPage = { size: 100, seconds: 10 };
 /** So many records take their time on a slow line. */
-const secondsPerPage = 20;
+const furtherPage = { size: 300, seconds: 20 };
 
 /** Reads a list of any length, page by page: the answer to a long one would freeze a phone while it is unpacked. */
 export async function fetchWholeList<Kind>(source: ListSource<Kind>): Promise<Kind[]> {
   const all: Kind[] = [];
   let last: QueryDocumentSnapshot | undefined;
   do {
+    const { size, seconds } = last ? furtherPage : firstPage;
     const { records, snapshot } = await fetchList(
       {
         ...source,
-        query: (reads) =>
-          reads.query(source.query(reads), reads.limit(pageSize), ...(last ? [reads.startAfter(last)] : []))
+        query: (reads) => reads.query(source.query(reads), reads.limit(size), ...(last ? [reads.startAfter(last)] : []))
       },
-      secondsPerPage
+      seconds
     );
     all.push(...records);
-    last = snapshot?.size === pageSize ? snapshot.docs.at(-1) : undefined;
+    last = snapshot?.size === size ? snapshot.docs.at(-1) : undefined;
   } while (last);
   return all;
 }
