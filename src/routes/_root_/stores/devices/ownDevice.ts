@@ -12,7 +12,7 @@ import { getDefaultDeviceName, getDeviceFacts, getDeviceTimezone } from './devic
 import { handedIn } from '../services/handedIn.ts';
 import { isNoAnswer } from '../services/inTime.ts';
 import { onNextReconnect } from '../services/network.ts';
-import { type StoredRecord } from '../records/normalizers.ts';
+import { normalizeDevice, type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
 import { transact, updateRecord } from '../services/writes.ts';
 import { forgetAtSignOut } from '../records/session.ts';
@@ -151,7 +151,10 @@ async function registerOwnDevice(seniorProfileId: string): Promise<boolean> {
     }
     const repairs = findDeviceRepairs(stored, now);
     if (!stored.linkedSeniorProfileIds?.includes(seniorProfileId)) {
+      // The backend or a push token may have begun the record. What this leaves open, its first reader would write.
+      const { updates } = normalizeDevice({ ...stored, linkedSeniors: {} });
       transaction.update(reference, {
+        ...updates,
         ...repairs,
         linkedSeniorProfileIds: arrayUnion(seniorProfileId),
         [entryPath(seniorProfileId)]: ownEntry(seniorProfileId, now),
