@@ -126,8 +126,8 @@ export function subscribeLatestSchedulesForRoutines(
 
 type OnSchedules = (schedules: RoutineSchedule[] | null) => void;
 
-function listenToDays(reader: string, seniorProfileId: string, first: Date, last: Date, onChange: OnSchedules) {
-  const source = occurrences(reader, ({ db, collection, query, where, orderBy }) =>
+const ofDays = (reader: string, seniorProfileId: string, first: Date, last: Date) =>
+  occurrences(reader, ({ db, collection, query, where, orderBy }) =>
     query(
       collection(db, 'routineSchedules'),
       where('seniorProfileId', '==', seniorProfileId),
@@ -136,7 +136,9 @@ function listenToDays(reader: string, seniorProfileId: string, first: Date, last
       orderBy('scheduledTime', 'asc')
     )
   );
-  return listenInTime(source, onChange, (error) => {
+
+function listenToDays(reader: string, seniorProfileId: string, first: Date, last: Date, onChange: OnSchedules) {
+  return listenInTime(ofDays(reader, seniorProfileId, first, last), onChange, (error) => {
     const params = { seniorProfileId, date: first.toISOString() };
     if (!isNoAnswer(error)) clientError(error, reader, undefined, { params });
     onChange(null);
@@ -154,6 +156,20 @@ export const subscribeSchedulesOfDays = (
   last: Date,
   onChange: OnSchedules
 ): (() => void) => listenToDays('subscribeSchedulesOfDays', seniorId, first, last, onChange);
+
+/**
+ * One day, read once; null when it couldn't be read.
+ * @public Offered to callers; the plan follows its days live.
+ */
+export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[] | null> {
+  try {
+    return await fetchWholeList(ofDays('fetchDaySchedulesOneShot', seniorProfileId, date, date));
+  } catch (error) {
+    const params = { seniorProfileId, date: date.toISOString() };
+    clientError(error, 'fetchDaySchedulesOneShot', undefined, { params });
+    return null;
+  }
+}
 
 /** Deletes a routine's whole history and future; gives the number of occurrences. */
 export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {
