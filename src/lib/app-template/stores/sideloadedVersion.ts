@@ -5,9 +5,10 @@ import { getStringBody } from '#lib/multi/stores/string.ts';
 import { apiUrl } from '#lib/multi/utils/build.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { http } from '#lib/multi/utils/http.ts';
+import { formTimeout, http } from '#lib/multi/utils/http.ts';
+import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { Toast } from '../plugins/published.ts';
+import { showConfirmation } from '../utils/toast.ts';
 import { appInfo, loadAppInfo } from './model.ts';
 
 /** The newest build for those who install the app outside a store. */
@@ -27,13 +28,20 @@ export const isCheckingForUpdate = writable(false);
 
 const failureText = 'SHARED.ACTIONS.CHECK_UPDATE.errror_failed_to_fetch';
 const showToast = (fullKey: string) =>
-  Toast.show({ text: getStringBody(fullKey) }).catch((error) => void clientError(error, 'showToast'));
+  showConfirmation(getStringBody(fullKey), fullKey === failureText ? 'error' : 'success').catch(
+    (error) => void clientError(error, 'showToast')
+  );
 
 /** Tells whether it worked; if not, the record stays as it was. */
 export async function loadSideloadedAppVersion(showsFailure = false): Promise<boolean> {
   try {
     const address = `${apiUrl}/api/multi/get-sideloaded-app-version`;
-    const { data } = await http<SideloadedAppVersion>('GET', address, { code: PUBLIC_APP_CODE });
+    const { data } = await http<SideloadedAppVersion>(
+      'GET',
+      address,
+      { code: PUBLIC_APP_CODE },
+      showsFailure ? formTimeout : undefined
+    );
     if (!data || !(Number(data.buildNumber) > 0)) throw new Error('The answer names no version.');
     sideloadedAppVersion.set(data);
     isSideloadedAppVersionLoaded.set(true);
@@ -59,7 +67,8 @@ export async function handleCheckForUpdate({ beforeOffer }: { beforeOffer?: () =
   try {
     if (!(await loadSideloadedAppVersion(true))) return;
     if (!get(appInfo)) await loadAppInfo();
-    const installed = Number(get(appInfo)?.build);
+    // A browser has no build of its own: it runs whatever was published last.
+    const installed = isNative ? Number(get(appInfo)?.build) : Infinity;
     // Nothing to compare with: neither "latest" nor an offer would be true.
     if (Number.isNaN(installed)) return await showToast(failureText);
     if (installed >= Number(get(sideloadedAppVersion)?.buildNumber)) {
