@@ -37,3 +37,12 @@ interface NavigationBarPlugin {
 export const NavigationBar = registerPlugin<NavigationBarPlugin>('NavigationBar', {
   web: { setColor: async () => {} }
 });
+
+interface SharePlugin {
+  share(options: { title?: string; text?: string; url?: string }): Promise<void>;
+}
+
+/** @public The system's share sheet. The screens use the browser's own. */
+export const Share = registerPlugin<SharePlugin>('Share', {
+  web: { share: (options: ShareData) => navigator.share(options) }
+});

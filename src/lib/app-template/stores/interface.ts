@@ -14,6 +14,18 @@ const sdkIs = (test: (sdkVersion: number) => boolean) =>
 export const isBelowSdk29 = sdkIs((level) => level < 29);
 export const isSdk29OrAbove = sdkIs((level) => level >= 29);
 
+/** @public */
+export const isBelowSdk30 = sdkIs((level) => level < 30),
+  isBelowSdk31 = sdkIs((level) => level < 31),
+  isBelowSdk32 = sdkIs((level) => level < 32),
+  isSdk30OrAbove = sdkIs((level) => level >= 30);
+
+/** @public Some devices of these two levels demand the access to all files and have no page to grant it. */
+export const isAllFilesSettingsNotOpenable = derived(
+  deviceInfo,
+  (info) => !!info && [30, 31].includes(info.sdkVersion) && info.isManageAllFilesSettingsOpenable === false
+);
+
 /** The soft keyboard is up; its height in pixels. */
 export const isInputFocused = writable(false);
 export const keyboardHeight = writable(0);

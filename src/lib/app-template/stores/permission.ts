@@ -37,13 +37,29 @@ export const isNewlyTriggeredAllFilesAccessCheck = persistedSyncStore(
   false
 );
 
-export const arePermissionsIncomplete = derived(permissionItems, (items) =>
-  items.some(({ isVisible, permissionState }) => isVisible && permissionState !== 'granted')
-);
-export const isInstallPackagesPermissionGranted = derived(permissionItems, (items) =>
-  items.some(
-    ({ focusId, permissionState }) => focusId === 'permission-install-packages' && permissionState === 'granted'
-  )
+const isMissing = ({ isVisible, permissionState }: PermissionItem) => isVisible && permissionState !== 'granted';
+
+export const arePermissionsIncomplete = derived(permissionItems, (items) => items.some(isMissing));
+
+/** False for a permission that has no item. */
+const grantedFlag = (name: string) =>
+  derived(permissionItems, (items) =>
+    items.some(({ focusId, permissionState }) => focusId === `permission-${name}` && permissionState === 'granted')
+  );
+
+export const isInstallPackagesPermissionGranted = grantedFlag('install-packages');
+
+/** @public */
+export const isAccessCameraPermissionGranted = grantedFlag('access-camera'),
+  isManageAllFilesPermissionGranted = grantedFlag('manage-all-files'),
+  isStoragePermissionGranted = grantedFlag('storage'),
+  isSystemAlertWindowPermissionGranted = grantedFlag('system-alert-window');
+
+const neededToInstall = ['permission-install-packages', 'permission-manage-all-files', 'permission-storage'];
+
+/** @public */
+export const areInstallPermissionsIncomplete = derived(permissionItems, (items) =>
+  items.some((item) => neededToInstall.includes(item.focusId) && isMissing(item))
 );
 
 type Facts = Omit<PermissionItem, 'focusId' | 'onRequest'>;
