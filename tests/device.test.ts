@@ -125,3 +125,12 @@ test('a device that could not tell its id at first is not mixed up with others',
   await expect(start(page)).toHaveText('Ready');
   expect(await visitor()).toMatch(/^"MOBILE:.{36}"$/);
 });
+
+test('a TV reports a failure under its plain group', async ({ device, backend, allowErrors }) => {
+  allowErrors(/loadAppInfo/);
+  const page = await device('tv');
+  await page.addInitScript(() => window.device.reject('App.getInfo', 'No answer'));
+  await page.goto('/tv/');
+  const findReport = async () => (await backend.reports()).find(({ body }) => body.command === 'LOAD_APP_INFO')?.body;
+  await expect.poll(findReport).toMatchObject({ group: 'SYSTEM_ERRORS', value: 'No answer' });
+});
