@@ -3,7 +3,7 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
-import { manageSenior } from './people.ts';
+import { createAccount, manageSenior } from './people.ts';
 
 const loader = (page: Page) => page.locator('#loader-backdrop');
 /** What a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
@@ -146,12 +146,44 @@ test('the next person on a device sees nothing of the one before', async ({ newP
   expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/Anna|Secret/);
 });
 
+test('a sign-out in another tab takes the open dialog along', async ({ newPerson, allowErrors }) => {
+  allowErrors(overtaken, /permission/i);
+  const { page, context } = await newPerson({ role: 'caregiver' });
+  const other = await context.newPage();
+  for (const tab of [other, page]) {
+    await open(tab, '/app/settings/privacy-security/');
+    await tab.getByRole('button', { name: 'Logout' }).click();
+    await expect(tab.getByRole('alertdialog')).toBeVisible();
+  }
+  await page.getByRole('button', { name: "Yes, I'm sure" }).click();
+  await expect.poll(() => path(other)).toBe('/');
+  await expect(other.getByRole('alertdialog')).toHaveCount(0);
+});
+
+test('a manager whose senior never loads still sees whose pages these are, and gets out', async ({
+  newPerson,
+  backend
+}) => {
+  test.slow(); // The start waits for the line as long as it may.
+  const [mum, anna] = [await createAccount(backend, 'senior'), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, mum, anna, { seniorTitle: 'Mum' });
+  const { page } = anna;
+  await open(page, '/app/settings/');
+  await expect(greeting(page, 'Anna')).toBeVisible();
+  await setLine(anna.context, 'silent');
+  await manageSenior(page, backend, mum, anna);
+  await expect(page.getByRole('banner')).toContainText('Mum');
+  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Disconnect' }).click();
+  await expect(page.getByRole('banner')).not.toContainText('Mum');
+});
+
 test('a member without a role gets nowhere but to the choice of one', async ({ newPerson }) => {
   const { page } = await newPerson();
   await open(page, '/');
   await expect.poll(() => path(page)).toBe('/members/role-selection/');
-  await expect(page.getByText('Please select a role to continue.')).toHaveCount(1);
   await page.getByRole('link', { name: 'Tovira' }).click();
+  await expect(page.getByText('Please select a role to continue.')).toHaveCount(1);
   await page.clock.runFor(1000);
   expect(path(page)).toBe('/members/role-selection/');
 });
