@@ -69,6 +69,7 @@ test('one dose is marked as taken, however often it is tapped, and every device 
     userAction: 'taken'
   });
   expect(await backend.documents.get('routineSchedules/morning')).toMatchObject({ status: 'upcoming' });
+  await expect.poll(() => backend.documents.list('activityEvents')).toMatchObject([{ actorType: 'senior' }]);
 
   await expect(taken(tablet)).toBeEnabled();
   await tablet.getByRole('button', { name: 'Remind Later' }).press('Enter');

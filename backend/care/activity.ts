@@ -84,13 +84,18 @@ export function dueTime({ scheduledTime }: Pick<Occurrence, 'scheduledTime'>, ro
   return [hour, minute].map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-/** Whether the answer came from an alarm of the senior. In the plan, or told of a missed dose, others may answer, too. */
-function isSeniorsAnswer({ deviceDetails = {}, userLastActionAt, updatedAt }: Occurrence, outcome: Outcome): boolean {
-  const isSnooze = outcome === 'snoozed';
-  const answeredAt = (isSnooze ? updatedAt : userLastActionAt)?.getTime() ?? 0;
-  return Object.values(deviceDetails).some(
-    ({ setSystemAlarm, response, respondedAt }) =>
-      setSystemAlarm && response === (isSnooze ? 'dismissed' : 'acknowledged') && Number(respondedAt) >= answeredAt
+/**
+ * Whether the last change is the senior's own answer: given in person, or on an alarm of the senior, which a native plugin
+ * or a TV writes. Caregivers answer too, and correct the history.
+ */
+function isSeniorsAnswer({ deviceDetails = {}, seniorAnsweredAt, updatedAt }: Occurrence, outcome: Outcome): boolean {
+  const isLast = (time: unknown) => !!time && Number(time) >= Number(updatedAt);
+  const expected = outcome === 'snoozed' ? 'dismissed' : 'acknowledged';
+  return (
+    isLast(seniorAnsweredAt) ||
+    Object.values(deviceDetails).some(
+      ({ setSystemAlarm, response, respondedAt }) => setSystemAlarm && response === expected && isLast(respondedAt)
+    )
   );
 }
 

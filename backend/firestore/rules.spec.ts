@@ -207,6 +207,7 @@ describe('answering', () => {
     ['the time-out of an alarm', {}, missed, circle],
     ['an answer from before the time-out', missed, taken, circle],
     ['an early answer', toCome, taken, circle],
+    ["an answer in the senior's name", {}, { ...taken, seniorAnsweredAt: new Date() }, 'sam'],
     ['a time-out before the alarm', toCome, missed, managers],
     ['a dose put off without a snooze', {}, { userAction: 'later' }, managers],
     ['using up the snoozes', {}, { snoozeCount: 10 }, managers],

@@ -242,6 +242,7 @@ const rules: Record<string, Rule> = {
       changed.every((field) => {
         if (field === 'updatedAt' || isDefault(field, before, after)) return true;
         if (field === 'isDeleted') return person.manages(before.seniorProfileId);
+        if (field === 'seniorAnsweredAt') return person.is(before.seniorProfileId);
         if (!isAlarmsAnswer(before, after) && !person.manages(before.seniorProfileId)) return false;
         return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
       })

@@ -185,7 +185,11 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
         })
       )
     },
-    may: { ...all(orNull(time), 'userLastActionAt', 'resolvedAt'), snoozeDelay: number, answerId: name }
+    may: {
+      ...all(orNull(time), 'userLastActionAt', 'resolvedAt', 'seniorAnsweredAt'),
+      snoozeDelay: number,
+      answerId: name
+    }
   },
   alertScheduleDevices: { may: {} },
   vitalReadings: {

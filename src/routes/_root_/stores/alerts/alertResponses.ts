@@ -89,7 +89,8 @@ export async function writeAnswer(
   if (!identity) return { result: 'missing' };
   await identity.auth.authStateReady();
   // Without a person it would be refused, and a refusal is final.
-  if (!identity.auth.currentUser) throw new Error('Nobody is signed in.');
+  const uid = identity.auth.currentUser?.uid;
+  if (!uid) throw new Error('Nobody is signed in.');
   return transact(async (transaction, { db, doc, FieldPath, serverTimestamp }): Promise<AnswerOutcome> => {
     const reference = doc(db, 'routineSchedules', scheduleId);
     const stored = (await transaction.get(reference)).data();
@@ -111,7 +112,8 @@ export async function writeAnswer(
     // As a path, because a device's id may hold a dot.
     const pathOf = (field: string) => new FieldPath('deviceDetails', answer.deviceId, field);
     const device = Object.entries(verdict.device).flatMap(([field, value]) => [pathOf(field), value]);
-    const changes = Object.entries({ ...verdict.changes, answerId: idOf(answer) }).flat();
+    const marks = { answerId: idOf(answer), ...(uid === schedule.seniorProfileId && { seniorAnsweredAt: now }) };
+    const changes = Object.entries({ ...verdict.changes, ...marks }).flat();
     transaction.update(reference, 'updatedAt', now, ...changes, ...device);
     // A snooze that follows an answer is written, but nothing will ring again.
     return { result: answer.status === 'snoozed' && isAnswered(schedule) ? 'late' : 'written', schedule };

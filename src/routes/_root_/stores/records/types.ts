@@ -336,6 +336,8 @@ export type RoutineSchedule = {
   updatedAt?: Time;
   /** Names the last answer, so that one whose confirmation got lost is not written twice. */
   answerId?: string;
+  /** When the senior last answered in person. Caregivers can answer too, and the feed must tell the two apart. */
+  seniorAnsweredAt?: Time;
   /** How many milliseconds a snooze waited on its device; the backend takes them off and sets this back. */
   snoozeDelay?: number;
   checkInRetryCount?: number;
