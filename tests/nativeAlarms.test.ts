@@ -124,7 +124,10 @@ test('kept answers all arrive, by the rule of every answer, and never on another
   expect(await backend.documents.get('routineSchedules/answered')).toMatchObject({ status: 'executed' });
 });
 
-test('a phone that is switched off and on again gets its alarms back', async ({ newPerson, backend }) => {
+test('a phone that is switched off or only watches has no alarms, and gets them back', async ({
+  newPerson,
+  backend
+}) => {
   const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
   await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
   await page.goto('/app/settings/connected-devices/list/');
@@ -133,10 +136,20 @@ test('a phone that is switched off and on again gets its alarms back', async ({ 
 
   const [own] = await backend.documents.list('devices');
   const entry = (own!.linkedSeniors as Record<string, Fields>)[uid];
-  const setActive = (isActive: boolean) =>
-    backend.documents.update(`devices/${own!.id}`, { linkedSeniors: { [uid]: { ...entry, isActive } } });
-  await setActive(false);
+  const change = (settings: Fields) =>
+    backend.documents.update(`devices/${own!.id}`, { linkedSeniors: { [uid]: { ...entry, ...settings } } });
+  const expectAlarms = (count: number) =>
+    expect(async () => {
+      await page.clock.fastForward(5000);
+      expect((await handedOver(page)).at(-1)).toHaveLength(count);
+    }).toPass();
+  await change({ isActive: false });
+  await expectAlarms(0);
+  await page.reload();
   await expect(page.getByText('Inactive')).toBeAttached();
-  await setActive(true);
-  await expect.poll(async () => (await handedOver(page))[1]).toMatchObject([{ routineId: 'pills' }]);
+  await expectAlarms(0);
+  await change({});
+  await expectAlarms(1);
+  await change({ isSilentMonitor: true });
+  await expectAlarms(0);
 });

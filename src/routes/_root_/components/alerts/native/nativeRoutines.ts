@@ -20,18 +20,20 @@ import { toNativeRoutines, toSnoozePreferences } from './nativeRecords.ts';
 const source = '[_root_/components/alerts/native/nativeRoutines]';
 const quietPeriod = 5 * timeUnits.SECOND;
 
+/** Whether this device is switched off for the senior, or only watches. */
+const isSilenced = derived([linkedDevices, currentDeviceId, subjectId], ([devices, ownId, seniorId]) => {
+  const entry = devices.find(({ deviceId }) => deviceId === ownId)?.linkedSeniors[seniorId];
+  return entry?.isActive === false || !!entry?.isSilentMonitor;
+});
+
 /** What shall ring on this device; null while the server hasn't said, and the plugin keeps what it has. */
 const ringingRoutines = derived(
-  [routines, routinesOwnerId, activeSeniorProfileId, profile],
-  ([list, ownerId, managedId, own]): Routine[] | null => {
+  [routines, routinesOwnerId, activeSeniorProfileId, profile, isSilenced],
+  ([list, ownerId, managedId, own, isSilent]): Routine[] | null => {
     if (!own) return null;
-    if (!managedId && !own.isSenior) return [];
+    if (isSilent || (!managedId && !own.isSenior)) return [];
     return ownerId === (managedId ?? own.id) ? list : null;
   }
-);
-
-const isSwitchedOff = derived([linkedDevices, currentDeviceId, subjectId], ([devices, ownId, seniorId]) =>
-  devices.some(({ deviceId, linkedSeniors }) => deviceId === ownId && linkedSeniors[seniorId]?.isActive === false)
 );
 
 /** Never fails. */
@@ -80,15 +82,11 @@ export function watchRoutinesForNative(): () => void {
     if (isPageVisible()) timer = setTimeout(() => void send(), quietPeriod);
     else void send();
   });
-  // Switching this device off has cancelled its alarms, so switching it on again must hand them over anew.
-  let wasOff = false;
-  const stopSwitch = isSwitchedOff.subscribe((isOff) => {
-    if (wasOff && !isOff) {
-      lastSent = undefined;
-      void send();
-    }
-    wasOff = isOff;
+  // Switching this device off cancels its alarms at once: they are handed over anew even if it is on again in a moment.
+  const stopSwitch = isSilenced.subscribe((isSilent) => {
+    if (isSilent) lastSent = undefined;
   });
+
   // Leaving the app doesn't wait for the quiet period, and coming back repeats a send that failed.
   const handleVisibility = () => void send();
   document.addEventListener('visibilitychange', handleVisibility);
