@@ -75,12 +75,18 @@ export class Linking {
   #refreshStaleCodes(): void {
     const person = fromStore(subjectProfile);
     const id = $derived(person.current?.id);
+    const code = $derived(person.current?.[`${this.#options.side}LinkCode`]);
+    let oldCode: string | undefined;
     $effect(() => {
       if (!id || !untrack(() => areLinkCodesStale(person.current))) return;
+      oldCode = untrack(() => code);
       this.isRefreshing = true;
-      void refreshLinkCodes(id)
-        .catch(() => {}) // Reported there, and the old code still works.
-        .finally(() => (this.isRefreshing = false));
+      // A failure is reported there, and the old code still works.
+      refreshLinkCodes(id).catch(() => (this.isRefreshing = false));
+    });
+    // On a slow line the new code comes well after the write, and the old one must not be handed on meanwhile.
+    $effect(() => {
+      if (code !== oldCode) this.isRefreshing = false;
     });
   }
 
