@@ -76,9 +76,14 @@ export function activityIcon(event: ActivityEvent): string {
   return routineIcon(fact(event, 'routineTypeCode'));
 }
 
-/** What a caregiver did is never put down to the senior. */
-export function activityByline(event: ActivityEvent, seniorName: string, fellow: string): string {
-  if (event.actorType === 'system') return 'System';
+/** What a caregiver did is never put down to the senior. Among several, a picture does not say whose dose was missed. */
+export function activityByline(
+  event: ActivityEvent,
+  seniorName: string,
+  fellow: string,
+  hasSeveralSeniors = false
+): string {
+  if (event.actorType === 'system') return hasSeveralSeniors ? `System · ${seniorName}` : 'System';
   if (event.actorType !== 'caregiver') return `By ${seniorName}`;
   return `By ${fellow || 'You'}`;
 }
