@@ -131,7 +131,8 @@ test('twenty seniors are followed only while their cards are there', async ({ ne
     }
   });
   await page.goto('/app/dashboard/');
-  await expect.poll(() => listening.size).toBe(80);
+  // Everybody's devices, and all four lists of the first three.
+  await expect.poll(() => listening.size).toBe(29);
 
   await button(page, /^No. 7/).click();
   await expect(page.getByText('No schedules today')).toBeVisible();
@@ -143,7 +144,7 @@ test('twenty seniors are followed only while their cards are there', async ({ ne
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   await button(page, 'Yes, Delete').click();
   await button(page, 'Yes, Delete Permanently').click();
-  await expect.poll(() => listening.size).toBe(76);
+  await expect.poll(() => listening.size).toBe(28);
   expect(await page.evaluate(() => localStorage['stores.caregiverDashboard.deviceCache'])).not.toContain(seniors[7]);
 
   await page.getByRole('link', { name: 'Notes' }).click();
@@ -164,7 +165,7 @@ test('every event can be reached once, also after a new one; none outlives its l
       type: ['medication_taken', 'medication_missed', 'note_acknowledged'][number % 3],
       category: 'meds',
       subtitle: `Dose ${number}`,
-      actorType: 'senior',
+      actorType: number % 3 === 1 ? 'system' : 'senior',
       createdAt: minutesAgo(50 - number)
     });
   await openTab(page, 'Activity');
@@ -177,7 +178,7 @@ test('every event can be reached once, also after a new one; none outlives its l
   await expectAtEase(page);
   await scrollUntil(page, 'Activity', 45);
   await addEvent(46);
-  await expect(feed.first()).toContainText('Dose 46');
+  await expect(feed.first()).toContainText(/Dose 46.*System · Mum/s);
   await scrollUntil(page, 'Activity', 46);
   await expect(feed).toContainText(Array.from({ length: 46 }, (_, index) => `Dose ${46 - index}`));
 

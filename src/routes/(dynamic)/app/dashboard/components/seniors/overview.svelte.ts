@@ -13,11 +13,14 @@ const patience = 10 * timeUnits.SECOND;
 /** `value` is undefined until the first answer. */
 export type Live<Value> = { readonly value: Value | undefined; readonly hasFailed: boolean };
 
+type Start<Value> = (listener: (value: Value | null) => void) => () => void;
+
 /** Listens as long as the component lives, and anew when something changes that `start` reads. */
-function follow<Value>(start: (listener: (value: Value | null) => void) => () => void): Live<Value> {
+function follow<Value>(start: Start<Value>, isWanted = () => true): Live<Value> {
   let value = $state.raw<Value>();
   let hasFailed = $state(false);
   $effect(() => {
+    if (!isWanted()) return;
     value = undefined;
     hasFailed = false;
     const timer = setTimeout(() => (hasFailed = true), patience);
@@ -41,13 +44,16 @@ function follow<Value>(start: (listener: (value: Value | null) => void) => () =>
   };
 }
 
-/** What a senior's card shows, live. */
-export function createOverview(seniorId: string, now: () => Date) {
+/** What a senior's card shows, live: the devices always, and what only the open card shows from when it is wanted. */
+export function createOverview(seniorId: string, now: () => Date, areDetailsWanted: () => boolean) {
   const today = $derived(dateText(now()));
+  let wasWanted = false;
+  const hasDetails = $derived.by(() => (wasWanted ||= areDetailsWanted()));
+  const followDetail = <Value>(start: Start<Value>) => follow(start, () => hasDetails);
   return {
     lastKnownDevices: get(deviceCache)[seniorId] ?? [],
     devices: follow<DeviceSummary[]>((listener) => syncSeniorDevices(seniorId, listener)),
-    alerts: follow<RoutineSchedule[]>((listener) =>
+    alerts: followDetail<RoutineSchedule[]>((listener) =>
       subscribeDaySchedules(
         seniorId,
         localDate(today),
@@ -55,8 +61,8 @@ export function createOverview(seniorId: string, now: () => Date) {
         (alerts) => listener(alerts && alerts.filter(({ isTestMode }) => !isTestMode))
       )
     ),
-    titles: follow<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
-    appointments: follow<Routine[]>((listener) => syncUpcomingAppointments(seniorId, today, listener))
+    titles: followDetail<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
+    appointments: followDetail<Routine[]>((listener) => syncUpcomingAppointments(seniorId, today, listener))
   };
 }
 
