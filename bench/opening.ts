@@ -15,21 +15,18 @@ type Visit = { time: number; bytes: number; requests: number };
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true, locale: 'en-US' };
 const line = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 };
 
-/** Runs in the page: notes the first frame in which the text is on the screen, and the loader wholly gone. */
+/** Runs in the page: reports the first frame in which the text is on the screen, and the loader wholly gone. */
 function watchFor({ selector, text }: Wanted): void {
   const isShown = (element: Element) => {
     const { top, height } = element.getBoundingClientRect();
     return height > 0 && top < innerHeight && element.checkVisibility({ opacityProperty: true });
   };
-  const readableAt = new Promise<number>((resolve) => {
-    requestAnimationFrame(function look() {
-      const loader = document.getElementById('loader-backdrop');
-      const found = [...document.querySelectorAll(selector)].find((element) => element.textContent.includes(text));
-      if (found && !(loader && isShown(loader)) && isShown(found)) resolve(performance.now());
-      else requestAnimationFrame(look);
-    });
+  requestAnimationFrame(function look() {
+    const loader = document.getElementById('loader-backdrop');
+    const found = [...document.querySelectorAll(selector)].find((element) => element.textContent.includes(text));
+    if (found && !(loader && isShown(loader)) && isShown(found)) console.info(`Readable at ${performance.now()}`);
+    else requestAnimationFrame(look);
   });
-  Object.assign(window, { readableAt });
 }
 
 /** Opens the address in a new tab, and leaves that open for `stay` milliseconds more. */
@@ -45,11 +42,12 @@ async function visit(context: BrowserContext, url: string, wanted: Wanted, stay 
   await tools.send('Network.emulateNetworkConditions', line);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   await page.addInitScript(watchFor, wanted);
-  await page.goto(url, { waitUntil: 'commit' });
-  const giveUp = setTimeout(() => void page.close({ reason: `"${wanted.text}" never showed on ${url}.` }), 60_000);
-  const time = await page.evaluate(() => (window as never as { readableAt: Promise<number> }).readableAt);
-  clearTimeout(giveUp);
-  const result = { time, bytes, requests };
+  // Asking the page instead would make it run Playwright's own scripts while it starts.
+  const [message] = await Promise.all([
+    page.waitForEvent('console', { predicate: (one) => one.text().startsWith('Readable at'), timeout: 60_000 }),
+    page.goto(url, { waitUntil: 'commit' })
+  ]);
+  const result = { time: Number(message.text().split(' ').at(-1)), bytes, requests };
   await page.waitForTimeout(stay);
   await page.close();
   return result;
