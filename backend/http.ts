@@ -1,5 +1,6 @@
 // What every part of the backend needs to read a request and to answer it.
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { gzipSync } from 'node:zlib';
 
 /** Answers a request and says so, or leaves it to the next part. */
 export type Handler = {
@@ -68,8 +69,15 @@ export async function readJson(request: IncomingMessage, limit?: number): Promis
 }
 
 export function sendJson(response: ServerResponse, status: number, body: unknown): true {
-  response.writeHead(status, { 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' });
-  response.end(JSON.stringify(body));
+  const text = JSON.stringify(body) ?? '';
+  // As a hosted service would: a language's texts shrink to a seventh.
+  const isPacked = text.length > 10_000 && !!response.req.headers['accept-encoding']?.includes('gzip');
+  response.writeHead(status, {
+    'content-type': 'application/json; charset=utf-8',
+    'cache-control': 'no-store',
+    ...(isPacked && { 'content-encoding': 'gzip' })
+  });
+  response.end(isPacked ? gzipSync(text) : text);
   return true;
 }
 
