@@ -62,7 +62,9 @@ export function followIdentity(): () => void {
       served = { uid, stop: serve(uid) };
     }
 
-    await identity.reload().catch(() => {}); // Without a network the stored identity serves as well.
+    // The service reloads a stored session by itself. Once more, and the database would drop the line it just opened.
+    const isStoredSession = report === 1 && previous?.uid === uid;
+    if (!isStoredSession) await identity.reload().catch(() => {}); // Without a network the known identity serves.
     if (report !== latest) return;
     const details = get(pendingProfileDetails);
     pendingProfileDetails.set(null);
