@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
-import { sharedTexts } from '#lib/multi/texts/sharedTexts.ts';
+import { addBuiltInTexts } from '#lib/multi/texts/builtInTexts.ts';
+import { dialogTexts } from '#lib/multi/texts/dialogTexts.ts';
 import { installErrorRules, mapInstallError } from './installErrors.ts';
 
-const texts = sharedTexts['SHARED.ACTIONS.INSTALL']!;
+addBuiltInTexts(dialogTexts);
+const texts = dialogTexts['SHARED.ACTIONS.INSTALL']!;
 
 test.each([
   ['java.io.IOException: failed to allocate 52428800', 'insufficient_storage'],

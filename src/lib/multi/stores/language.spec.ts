@@ -1,15 +1,18 @@
 import { get } from 'svelte/store';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { dialogTexts } from '../texts/dialogTexts.ts';
 import type { StringRecord } from '../texts/records.ts';
+import { tvTexts } from '../texts/tvTexts.ts';
 
 type Query = Record<string, string>;
-const service = { answers: {} as Record<string, unknown>, asked: [] as Query[] };
+const service = { answers: {} as Record<string, unknown>, delays: {} as Record<string, Promise<void>>, asked: [] as Query[] };
 
 vi.mock('../utils/http.ts', () => ({
   async http(_method: string, address: string, query: Query = {}) {
     const path = address.split('/').at(-1)!;
     const answer = service.answers[path];
     if (path === 'get-strings') service.asked.push(query);
+    await service.delays[path];
     if (answer instanceof Error) throw answer;
     return { data: answer };
   }
@@ -28,6 +31,7 @@ beforeEach(() => {
   vi.resetModules();
   localStorage.clear();
   service.asked = [];
+  service.delays = {};
   service.answers = {
     'get-suggested-language-v2': { languageCode: 'FR', ip: '203.0.113.7', countryCode: 'FR' },
     'get-lag-versions': { stringStableVersion: '12', listStableVersion: '7' },
@@ -41,6 +45,27 @@ test('a failed suggestion keeps the language that the user chose', async () => {
   service.answers['get-suggested-language-v2'] = new Error('Out of order');
   const { lag, gotSuggestedLag } = await start();
   expect([get(lag), get(gotSuggestedLag)]).toEqual(['DE', false]);
+});
+
+test.each([
+  { visit: 'a first visit in English', stored: undefined, suggested: 'US', waits: false },
+  { visit: 'a first visit in French', stored: undefined, suggested: 'FR', waits: true },
+  { visit: 'a return to French', stored: 'FR', suggested: 'FR', waits: false },
+  { visit: 'a return with the texts of another language', stored: 'DE', suggested: 'FR', waits: true }
+])('$visit waits for the texts: $waits', async ({ stored, suggested, waits }) => {
+  const { stringItems } = await import('./string.ts');
+  await stringItems.loaded;
+  stringItems.set(stored ? [{ ...aText(close, 'Stored', '1'), lag: stored }] : []);
+  service.answers['get-suggested-language-v2'] = { languageCode: suggested };
+  let answer = () => {};
+  service.delays['get-strings'] = new Promise((resolve) => (answer = resolve));
+  let isStarted = false;
+  const starting = start().then(() => (isStarted = true));
+  await vi.waitFor(() => expect(service.asked).toHaveLength(1), 15_000);
+  expect(isStarted).toBe(!waits);
+  answer();
+  await starting;
+  await vi.waitFor(() => expect(get(stringItems)[0]?.body).toBe('Fermer'), 15_000);
 });
 
 test('after a full download, only changes are asked for', async () => {
@@ -75,6 +100,9 @@ test('a language without texts does not count as loaded', async () => {
 
 test('fills in placeholders as they are, and knows every text in English', async () => {
   const { getStringBody } = await start();
+  const { addBuiltInTexts } = await import('../texts/builtInTexts.ts');
+  expect(getStringBody('SHARED.DIALOGS.REVIEW.title')).toBe(dialogTexts['SHARED.DIALOGS.REVIEW']!.title);
+  addBuiltInTexts(tvTexts);
   const wildcards = [
     ['[CITY_NAME]', '$& <b>'],
     ['[COUNTRY_NAME]', 'Peru'],

@@ -1,7 +1,9 @@
 import { get, type Writable } from 'svelte/store';
 import { PUBLIC_EXPORT_VIEW_LEVEL } from '$app/env/public';
 import { persistedSyncStore, type PersistedAsyncStore } from '../reimplement/persistedStore.ts';
-import '../texts/builtInStrings.ts';
+import { addBuiltInTexts } from '../texts/builtInTexts.ts';
+import { dialogTexts } from '../texts/dialogTexts.ts';
+import { pluginErrorsTexts } from '../texts/pluginErrorsTexts.ts';
 import type { ListRecord, StringRecord } from '../texts/records.ts';
 import { logBootStep } from '../utils/boot.ts';
 import { flavorKeyNamespace, languageApiUrl } from '../utils/build.ts';
@@ -12,6 +14,8 @@ import { delay } from '../utils/time.ts';
 import * as config from './config.ts';
 import { isInitializingLists, listItems } from './list.ts';
 import { isInitializingStrings, stringItems } from './string.ts';
+
+[dialogTexts, pluginErrorsTexts].forEach(addBuiltInTexts);
 
 /** Nobody waits longer for texts at start: medicine reminders are set up only afterwards. */
 const longestStart = 10 * timeUnits.SECOND;
@@ -193,27 +197,29 @@ async function loadWpLags(): Promise<void> {
 let start: Promise<void> | undefined;
 
 /**
- * The start of languages, texts and lists, once for a visit. Ends after ten seconds at the latest, whatever the service
- * does; what comes later changes the screens by itself.
+ * The start of languages, texts and lists, once for a visit. It waits for the service only as long as the language is
+ * unknown or its texts are missing, and ten seconds at most; what comes later changes the screens by itself.
  */
 export const initializeMultiConfigStore = (): Promise<void> => (start ??= startLanguages());
 
+/** English comes with the app. */
+const areTextsAtHand = () => ['US', get(stringItems)[0]?.lag].includes(config.verifyLag());
+
 async function startLanguages(): Promise<void> {
   logBootStep('Loading configuration');
-  try {
-    // The texts of the last visit are there before any request.
-    await Promise.all([stringItems.loaded, listItems.loaded]);
-    config.announceLanguageChange();
-    await Promise.race([synchroniseLanguage(), delay(longestStart)]);
-  } catch (error) {
-    clientError(error, 'initializeMultiConfigStore', 'INITIALIZE_MULTI_CONFIG_STORE');
-  } finally {
-    config.isMultiConfigLoaded.set(true);
-  }
+  // The texts of the last visit are there before any request.
+  await Promise.all([stringItems.loaded, listItems.loaded]);
+  config.announceLanguageChange();
+  const suggestion = loadSuggestedLanguage();
+  const synchronising = Promise.race([synchroniseLanguage(suggestion), delay(longestStart)])
+    .catch((error) => void clientError(error, 'initializeMultiConfigStore', 'INITIALIZE_MULTI_CONFIG_STORE'))
+    .finally(() => config.isMultiConfigLoaded.set(true));
+  await Promise.race([suggestion, synchronising]);
+  if (!areTextsAtHand()) await synchronising;
 }
 
-async function synchroniseLanguage(): Promise<void> {
-  await Promise.all([loadSuggestedLanguage(), loadLagVersions()]);
+async function synchroniseLanguage(suggestion: Promise<void>): Promise<void> {
+  await Promise.all([suggestion, loadLagVersions()]);
   logBootStep('Loading text resources');
   await reloadLanguage();
   void loadWpLags();

@@ -1,12 +1,11 @@
-import { addBuiltInTexts } from './builtInTexts.ts';
+import { dialogTexts } from './dialogTexts.ts';
 import { pluginErrorsTexts } from './pluginErrorsTexts.ts';
 import { publicSiteTexts } from './publicSiteTexts.ts';
 import type { StringRecord } from './records.ts';
 import { sharedTexts } from './sharedTexts.ts';
 import { tvTexts } from './tvTexts.ts';
 
-const allTexts = [sharedTexts, pluginErrorsTexts, tvTexts, publicSiteTexts];
-allTexts.forEach(addBuiltInTexts);
+const allTexts = [sharedTexts, dialogTexts, pluginErrorsTexts, tvTexts, publicSiteTexts];
 
 /** All built-in texts as the records that the language service sends. */
 export const builtInStrings: StringRecord[] = allTexts

@@ -4,7 +4,7 @@ import { sharedTexts } from './sharedTexts.ts';
 
 /**
  * The English texts that the app brings along, for as long as the language service has sent none. What the first page
- * may show is here from the start; builtInStrings.ts adds the others.
+ * may show is here from the start; the start of the language, the public site and the TV each add their own.
  */
 const bodies = new Map<string, string>();
 

@@ -303,18 +303,5 @@ export const tvTexts: TextsByArea = {
     error_failed_to_load_location: 'Failed to retrieve location from both primary and fallback services.',
     label_location: 'Location',
     toast_success: 'Location set to [CITY_NAME], [COUNTRY_NAME]'
-  },
-  'TOVIRA.TV.PERMISSIONS': {
-    system_alert_window_description:
-      'Allows critical medication and SOS alerts to appear on top of live TV and other apps.',
-    system_alert_window_subtitle: 'Allow Display Over Other Apps'
-  },
-  'TOVIRA._RECOMMENDED_BROWSERS.ACTIVE_TV': {
-    body: 'This needs a web browser, and your device has none. Choose one to install:',
-    title: 'No Browser Found'
-  },
-  'TOVIRA._RECOMMENDED_FILE_MANAGERS.ACTIVE_TV': {
-    body: 'This needs a file manager, and your device has none. Choose one to install:',
-    title: 'No File Manager Found'
   }
 };

@@ -5,6 +5,8 @@ import { initNativeAlarms, retryAlarmPermissions } from '#components/alerts/nati
 import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
 import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activation.ts';
 import { resetInterface } from '#lib/app-template/stores/model.ts';
+import { addBuiltInTexts } from '#lib/multi/texts/builtInTexts.ts';
+import { tvTexts } from '#lib/multi/texts/tvTexts.ts';
 import { awaitBootStep, longestLoader, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
@@ -27,6 +29,8 @@ import {
   TV_RESPOND_URL,
   verifyDeviceOnLoad
 } from './stores/tvDevice.ts';
+
+addBuiltInTexts(tvTexts);
 
 const source = '[TV +layout]';
 const clientError = errorReporter('src/tovira/routes/tv/+layout');
