@@ -3,10 +3,13 @@
 const hourAndMinute = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 const wholeDate = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
 
-/** Making a format takes far longer than using one, and a feed has many rows. */
+/** Making a format takes far longer than using one, so each is made once, when it is first needed. */
 function formatter(options: Intl.DateTimeFormatOptions): (moment: Date | number) => string {
-  const { format } = new Intl.DateTimeFormat('en-GB', options);
-  return (moment) => (Number.isNaN(new Date(moment).getTime()) ? '' : format(moment));
+  let format: Intl.DateTimeFormat | undefined;
+  return (moment) => {
+    if (Number.isNaN(new Date(moment).getTime())) return '';
+    return (format ??= new Intl.DateTimeFormat('en-GB', options)).format(moment);
+  };
 }
 
 /** "08:04". */

@@ -200,7 +200,7 @@ export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Nor
     specificDate: null,
     intervalValue: null,
     endDate: null,
-    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    timezone: stored.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone,
     sortOrderValue: 0
   });
   missing.lists('selectedDays', 'specificDates', 'photos', 'meds', 'vitals');
