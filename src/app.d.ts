@@ -1,5 +1,5 @@
-/** The page files of the build, as paths from the project's folder; see vite.config.ts. */
-declare const __PAGE_FILES__: string[];
+/** The files of the pages for members, as paths from the project's folder; see vite.config.ts. */
+declare const __MEMBER_PAGES__: string[];
 
 declare namespace App {
   interface PageState {

@@ -2,7 +2,7 @@
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
-import { setLine } from './lines.ts';
+import { plainAddress, setLine } from './lines.ts';
 import { createAccount, manageSenior } from './people.ts';
 
 const loader = (page: Page) => page.locator('#loader-backdrop');
@@ -35,7 +35,7 @@ test('the theme is there before the first paint, and an address without a page l
 });
 
 for (const address of ['/', '/members/']) {
-  test(`${address} needs at most 115 kB of script`, async ({ page, backend }) => {
+  test(`${address} needs at most 110 kB of script`, async ({ page, backend }) => {
     const loaded: string[] = [];
     // Node doesn't know the host names that browsers do.
     page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
@@ -54,9 +54,31 @@ for (const address of ['/', '/members/']) {
     await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
     const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
     expect(total).toBeGreaterThan(50_000);
-    expect(total).toBeLessThan(115_000);
+    expect(total).toBeLessThan(110_000);
   });
 }
+
+test("a member's start takes few files and none of the TV's, and its icons have their drawings", async ({
+  newPerson,
+  backend
+}) => {
+  const { page } = await newPerson({ role: 'senior' });
+  const files = new Set<string>();
+  page.on('request', (request) => /\.(js|css)$/.test(request.url()) && files.add(plainAddress(request)));
+  await open(page, '/app/dashboard/');
+  await expect(page.getByRole('navigation').getByRole('link').first()).toBeVisible();
+
+  const html = await (await fetch(`${backend.url}/app/dashboard/`)).text();
+  expect(html.match(/rel="modulepreload"/g)!.length).toBeLessThan(35);
+  const contents = await Promise.all([...files].map(async (file) => (await fetch(file)).text()));
+  expect(contents.filter((content) => /TOVIRA\.TV\.PAGES|--tv-title:/.test(content))).toHaveLength(0);
+
+  const masks = await page.locator('nav [class*="icon-"]').evaluateAll((icons) => {
+    return icons.map((icon) => getComputedStyle(icon).maskImage + getComputedStyle(icon, '::after').maskImage);
+  });
+  expect(masks.length).toBeGreaterThan(2);
+  for (const mask of masks) expect(mask).toContain('<path');
+});
 
 test('a start that gets no answer, or a wrong one, leaves no loader over the page', async ({
   backend,

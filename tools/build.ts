@@ -8,7 +8,14 @@ const day = 24 * 60 * 60 * 1000;
 /** What a build is made of: files and settings. */
 function fingerprint(settings: Record<string, string | undefined>): string {
   const files = globSync(
-    ['src/**/*.*', 'static/**/*.*', 'tools/{icons,inlineStyles}.ts', 'vite.config.ts', 'package-lock.json', '.env*'],
+    [
+      'src/**/*.*',
+      'static/**/*.*',
+      'tools/{chunks,icons,inlineStyles}.ts',
+      'vite.config.ts',
+      'package-lock.json',
+      '.env*'
+    ],
     {
       exclude: (name) => name.endsWith('.spec.ts')
     }

@@ -1,11 +1,15 @@
 /**
  * Tailwind utilities for icons: `icon-NAME` draws the Phosphor icon NAME (`icon-bell`, `icon-bell-bold`,
  * `icon-bell-fill`, `icon-bell-duotone`), `tovira-icon-NAME` a glyph of the product's own list. An icon is as large as
- * the text around it at the browser's normal text size, and has its colour. Only the icons that the source names reach
- * the page.
+ * the text around it at the browser's normal text size, and has its colour.
+ *
+ * A utility is only the box: the drawings of all icons would be four times the rest of the style sheet. They travel
+ * with the modules that name their classes, so a class must stand in the source whole, and can't come from a record.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import plugin from 'tailwindcss/plugin';
+import type { Plugin } from 'vite';
+import { type Drawing, toRules } from '../src/lib/ui/theme/addIcons.ts';
 import { generalIcons, productIcons } from '../src/lib/ui/theme/icons.ts';
 
 const assets = new URL('../node_modules/@phosphor-icons/core/assets/', import.meta.url);
@@ -22,39 +26,59 @@ function fileOf(name: string, usedBy: string): string {
 const filesOf = (names: Record<string, string>) =>
   Object.fromEntries(Object.entries(names).map(([name, drawing]) => [name, fileOf(drawing, name)]));
 
-const mask = (paths: string) =>
-  `url("data:image/svg+xml,${`<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 256 256'>${paths}</svg>`
-    .replaceAll('"', "'")
-    .replace(/[<>#%]/g, encodeURIComponent)}") center / contain no-repeat`;
+const utilities = { icon: { ...files, ...filesOf(generalIcons) }, 'tovira-icon': filesOf(productIcons) };
 
 function icon(file: string) {
   const side = 'calc(1em / var(--letters))';
   const box = { width: side, height: side, flex: 'none', 'vertical-align': '-0.125em' };
-  const paths = readFileSync(new URL(file, assets), 'utf8').match(/<(?!\/?svg)[^>]+>/g) ?? [];
-  if (!file.startsWith('duotone')) {
-    return { display: 'inline-block', ...box, 'background-color': 'currentColor', mask: mask(paths.join('')) };
-  }
-  // Two inks: the line in the colour of the text, a tint laid slightly beside it.
-  const tint = paths.filter((path) => path.includes('opacity='));
-  const layer = { content: '""', 'grid-area': '1 / 1' };
-  return {
-    display: 'inline-grid',
-    ...box,
-    '&::before': {
-      ...layer,
-      'background-color': 'var(--icon-tint, var(--art-a))',
-      opacity: 'var(--icon-tint-strength, 0.9)',
-      mask: mask(`<g transform="translate(12 10)">${tint.join('').replace(/ opacity="[^"]*"/g, '')}</g>`)
-    },
-    '&::after': {
-      ...layer,
-      'background-color': 'currentColor',
-      mask: mask(paths.filter((path) => !tint.includes(path)).join(''))
-    }
-  };
+  return file.startsWith('duotone')
+    ? { display: 'inline-grid', ...box }
+    : { display: 'inline-block', ...box, 'background-color': 'currentColor' };
 }
 
 export default plugin(({ matchUtilities }) => {
-  matchUtilities({ icon }, { values: { ...files, ...filesOf(generalIcons) } });
-  matchUtilities({ 'tovira-icon': icon }, { values: filesOf(productIcons) });
+  for (const [name, values] of Object.entries(utilities)) matchUtilities({ [name]: icon }, { values });
 });
+
+const iconClass = /(?<![\w-])([\w-]+:)?(icon|tovira-icon)-([a-z\d-]+)/g;
+
+function readDrawing(file: string): Drawing {
+  const source = readFileSync(new URL(file, assets), 'utf8').replaceAll('"', "'");
+  const shapes = source.match(/<(?!\/?svg)[^>]+>/g) ?? [];
+  if (!file.startsWith('duotone')) return [shapes.join('')];
+  const tint = shapes.filter((shape) => shape.includes('opacity='));
+  const line = shapes.filter((shape) => !tint.includes(shape));
+  return [line.join(''), tint.join('').replace(/ opacity='[^']*'/g, '')];
+}
+
+/** The drawings of the icons that a text names, by their classes: `icon-bell`, `dark:icon-day`. */
+export function findDrawings(text: string): Record<string, Drawing> {
+  const drawings: Record<string, Drawing> = {};
+  for (const [className, variant, utility, name] of text.matchAll(iconClass)) {
+    const file = utilities[utility as keyof typeof utilities][name!];
+    if (!file) continue;
+    if (variant && variant !== 'dark:') throw new Error(`icons: "${className}": only "dark:" can change a drawing.`);
+    drawings[className] ??= readDrawing(file);
+  }
+  return drawings;
+}
+
+/** The same as rules, for a page that is read before its script has run. */
+export const toIconRules = (text: string) => toRules(Object.entries(findDrawings(text)));
+
+/** Makes every module of ours bring the drawings that it names. */
+export const iconDrawings: Plugin = {
+  name: 'icon-drawings',
+  enforce: 'post',
+  applyToEnvironment: ({ name }) => name === 'client' && !process.env.VITEST,
+  transform: {
+    filter: { id: { include: /\/src\/.*\.(svelte|ts)$/, exclude: /\/node_modules\// }, code: 'icon-' },
+    handler(code) {
+      // Comments name icons too, as examples.
+      const drawings = findDrawings(code.replace(/^\s*(\/\/|\/\*|\* ).*/gm, ''));
+      if (!Object.keys(drawings).length) return;
+      const call = `import { addIcons } from '/src/lib/ui/theme/addIcons.ts'; addIcons(${JSON.stringify(drawings)});`;
+      return { code: `${code}\n${call}`, map: null };
+    }
+  }
+};

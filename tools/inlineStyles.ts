@@ -4,6 +4,7 @@ import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, posix } from 'node:path';
 import type { Adapter } from '@sveltejs/kit';
 import { parse } from 'postcss';
+import { toIconRules } from './icons.ts';
 
 const sheetLink = /<link href="([^"]+\.css)" rel="stylesheet">/g;
 
@@ -42,7 +43,8 @@ function inlineStyles(file: string): void {
     const rules = used.replaceAll('url(./', `url(${posix.resolve('/', posix.dirname(address))}/`);
     return `<style>${rules}</style><link href="${address}" rel="stylesheet" ${loading}>`;
   });
-  writeFileSync(file, inlined);
+  const icons = toIconRules([...classes].join(' '));
+  writeFileSync(file, inlined.replace('</head>', `<style>${icons}</style></head>`));
 }
 
 /** `folder` is where the adapter writes its pages. */

@@ -5,7 +5,11 @@ import type { StringRecord } from '../texts/records.ts';
 import { tvTexts } from '../texts/tvTexts.ts';
 
 type Query = Record<string, string>;
-const service = { answers: {} as Record<string, unknown>, delays: {} as Record<string, Promise<void>>, asked: [] as Query[] };
+const service = {
+  answers: {} as Record<string, unknown>,
+  delays: {} as Record<string, Promise<void>>,
+  asked: [] as Query[]
+};
 
 vi.mock('../utils/http.ts', () => ({
   async http(_method: string, address: string, query: Query = {}) {

@@ -1,4 +1,3 @@
-import type { RouteId } from '$app/types';
 import type { RoutineTypeCode, VitalType } from '#stores/records/types.ts';
 
 /** Every address of the app is built here. A query is added with `withQuery`. */
@@ -102,8 +101,3 @@ export function isPageFor(who: 'member' | 'visitor', path: string): boolean {
   if (who === 'visitor') return !path.startsWith('/app/') && path !== paths.roleSelection;
   return path !== paths.start && !path.startsWith(paths.members);
 }
-
-/** The routes of all pages for members, as the framework names them. */
-export const memberRoutes = __PAGE_FILES__
-  .map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, ''))
-  .filter((route) => route.startsWith('/(dynamic)/app/')) as RouteId[];
