@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { setLine } from './lines.ts';
 import { control, openTv, press } from './tv.ts';
 
 const stored = (page: Page, key: string) =>
@@ -101,6 +102,36 @@ test('every source gives a picture, and a failing or overtaken one changes nothi
   await page.keyboard.type(address);
   await expect(page.locator('figure img')).toHaveAttribute('src', address);
   expect(await link()).toBe(address);
+});
+
+test('no broken service leaves a black screen, and the picture comes when the network does', async ({
+  device,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/503|Failed to load image/);
+  await backend.request('POST', '/__local/faults', [{ path: '/outside', status: 503 }]);
+  const page = await openOptions(await device('tv'), 'visual-customization/screensaver', {
+    ...ambientFlow,
+    'dynamicWallpaper.dynamicBackgroundSource': 'custom',
+    'dynamicWallpaper.dynamicImageLink': ' /outside/files/pasted.jpg\n',
+    'screensaver.isScreenProtectionEnabled': true,
+    'screensaver.enableScreensaverActiveWidgets': false,
+    'screensaver.protectionStyle': 'solid-colors'
+  });
+  const wallpaper = (ending: string) => page.locator(`[data-wallpaper] [style*='${ending}")']`);
+  await expect(wallpaper('wallpaper_primary_fhd.webp')).toBeAttached();
+
+  await expect(control(page, 'option-system-screensaver-combo')).toBeFocused();
+  await turn(page, 'option-protection-style', -1);
+  await page.clock.fastForward('21:00');
+  await expect(page.getByRole('region', { name: 'Screensaver' }).locator('img')).toHaveAttribute('src', /primary/);
+
+  await backend.request('POST', '/__local/faults', []);
+  await setLine(page.context(), 'off');
+  await expect.poll(() => page.evaluate(() => navigator.onLine)).toBe(false);
+  await setLine(page.context(), 'good');
+  await expect(wallpaper('/pasted.jpg')).toBeAttached();
 });
 
 test('six own pictures, a large one among them, outlive a restart', async ({ device, allowErrors }) => {

@@ -5,7 +5,7 @@ import { backgroundKey } from './pictureValues.ts';
 const timeLimit = 60 * timeUnits.SECOND;
 
 /** Ends when a picture, or a film's first frame, can be shown; fails when it can't, or not within a minute. */
-export function preloadImage(address: string, signal: AbortSignal): Promise<void> {
+export function preloadImage(address: string, signal?: AbortSignal): Promise<void> {
   const video = isVideoLink(address) ? document.createElement('video') : undefined;
   const element = video ?? new Image();
   const listeners = new AbortController();
@@ -23,7 +23,7 @@ export function preloadImage(address: string, signal: AbortSignal): Promise<void
       resolve();
     }
     timer = setTimeout(fail, timeLimit);
-    signal.addEventListener('abort', fail, { signal: listeners.signal });
+    signal?.addEventListener('abort', fail, { signal: listeners.signal });
     element.addEventListener(video ? 'loadeddata' : 'load', () => resolve(), { signal: listeners.signal });
     element.addEventListener('error', handleError, { signal: listeners.signal });
     if (video) Object.assign(video, { muted: true, playsInline: true, preload: 'auto' });
@@ -31,8 +31,8 @@ export function preloadImage(address: string, signal: AbortSignal): Promise<void
   }).finally(() => {
     clearTimeout(timer);
     listeners.abort();
-    // Gives the connection and the decoder back.
-    element.removeAttribute('src');
+    // Gives the connection and the decoder back. Chromium never frees an image whose attribute was removed instead.
+    element.src = '';
     video?.load();
   });
 }

@@ -33,11 +33,19 @@ function fadeTo(item: string): void {
   layers.update(({ items, active }) => ({ items: items.with(1 - active, item), active: 1 - active }));
 }
 
+function cutTo(item: string): void {
+  current = item;
+  layers.set({ items: [item, ''], active: 0 });
+}
+
 function showColor(color: string): void {
   stopLoading();
-  if (!color) return;
-  current = color;
-  layers.set({ items: [color, ''], active: 0 });
+  if (color) cutTo(color);
+}
+
+/** The layers load their pictures anew at each opening, and the network may have gone since the last. */
+export function handleLayerError(item: string): void {
+  if (item === current) cutTo(getDefaultWallpaper());
 }
 
 /** Only the newest wish counts, and a picture that doesn't load changes nothing. */
@@ -116,6 +124,7 @@ function follow(): void {
 /** Returns what stops it. While the screensaver is hidden, no timer runs. */
 export function syncSlides(): () => void {
   let seen = get(settings);
+  let ownPictures: string[] = [];
   let timer: ReturnType<typeof setInterval> | undefined;
 
   const stops = [
@@ -128,6 +137,8 @@ export function syncSlides(): () => void {
       clearInterval(timer);
       isPickOwed ||= isNewStyle;
       if (isNewStyle) stopLoading();
+      // The colour is black unless chosen otherwise, and would stay if the new style's picture didn't come.
+      if (isNewStyle && isColor(current)) cutTo(getDefaultWallpaper());
       if (isNewSource) engine.leaveSource();
       if (style !== 'custom') engine.abort();
       follow();
@@ -141,6 +152,15 @@ export function syncSlides(): () => void {
         if (period < Infinity) timer = setInterval(pickFromGallery, period);
         if (isPickOwed || !current || isColor(current)) pickFromGallery();
       }
+    }),
+    customWallpapers.subscribe((pictures) => {
+      const kept = pictures.map(({ data }) => data);
+      // A picture that was deleted doesn't come back at the next opening.
+      if (ownPictures.includes(current) && !kept.includes(current)) {
+        cutTo(getDefaultWallpaper());
+        isPickOwed = true;
+      }
+      ownPictures = kept;
     }),
     followed.subscribe(follow),
     eventBus.on(stores.updateEvent, forceUpdate)

@@ -174,9 +174,9 @@ export const currentWallpaper = createSplitWallpaperStore();
 /** Newest first. */
 export const customWallpapers = createCustomWallpaperStore();
 
-/** The picture behind the id of an own one; every other link stays as it is. */
+/** The picture behind the id of an own one; every other link only loses the blanks that came with pasting it. */
 export const resolveImageLink = (link: string, pictures: CustomWallpaper[]): string =>
-  pictures.find(({ id }) => id === link)?.data || link;
+  pictures.find(({ id }) => id === link)?.data || link.trim();
 
 export const isVideoLink = (link: string): boolean =>
   !link.startsWith('data:') && /\.(mp4|mov|webm)(\?.*)?$/i.test(link);

@@ -3,6 +3,7 @@ import { Essentials } from '#lib/app-template/plugins/essentials.ts';
 import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts';
 import { blobToBase64 } from '#lib/multi/utils/image.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
+import { preloadImage } from '#tv/pictures/preloadImage.ts';
 import { customWallpapers } from '#tv/stores/wallpaper.ts';
 import { showToast, visualKey } from '../../../components/texts.ts';
 
@@ -39,6 +40,8 @@ export async function handlePickCustomWallpaper(link: Writable<string>, replaced
   try {
     const data = await (isNative ? pickOnDevice() : pickInBrowser());
     if (!data) return;
+    // A damaged file, or a kind that the web view can't draw, would make a black wallpaper.
+    await preloadImage(data).catch(() => Promise.reject(new Error(invalidFile)));
     const list = await (replacedId ? customWallpapers.updateImage(replacedId, data) : customWallpapers.add(data));
     link.set(replacedId ?? list![0]!.id);
     await showToast(visualKey(replacedId ? 'custom_wallpaper_toast_success' : 'wallpaper_toast_success'));
