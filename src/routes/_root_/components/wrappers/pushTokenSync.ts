@@ -32,8 +32,9 @@ async function isTokenStored(deviceId: string): Promise<boolean> {
 export async function checkPushToken(): Promise<void> {
   if (!(get(isLoggedIn) || get(isTvDevice)) || Date.now() - lastRepairAt < repairPeriod) return;
   try {
-    // Without the permission the registration makes sure that the page listens for alarms by itself.
-    if (!(await isAllowed())) return await repair();
+    // Without the permission the registration makes sure that the page listens for alarms by itself. A TV has
+    // its token either way, and is checked at each change of its record: it would write it anew all day.
+    if (!get(isTvDevice) && !(await isAllowed())) return await repair();
     const hasWorker = isNative || !('serviceWorker' in navigator) || navigator.serviceWorker.controller;
     if (!get(deviceFcmToken) || !hasWorker) return void (await registerFcmToken());
     const deviceId = get(alarmDeviceId);
