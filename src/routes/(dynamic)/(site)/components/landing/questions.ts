@@ -18,7 +18,7 @@ export const LANDING_FAQ_ITEMS = [
   },
   {
     q: 'How do I connect the TV?',
-    a: 'Open Tovira on the TV and allow the permissions it asks for. It then shows a QR code and a 16-digit code. Scan the one or type the other in the app on your phone.'
+    a: 'Open Tovira on the TV, allow the permissions it asks for and choose “Get Started”. It then shows a QR code and a 16-digit code. Scan the one or type the other in the app on your phone.'
   },
   {
     q: 'How do I answer on the TV?',
