@@ -31,7 +31,7 @@ async function askThrice(name: string, ask: () => Promise<Place | undefined>): P
   for (let attempt = 1; attempt <= 3; attempt++) {
     try {
       const place = await ask();
-      if (place) return place;
+      if (place) return place.cityName === '--' ? { ...place, cityName: place.countryName } : place;
     } catch (error) {
       console.warn(`[OptionWeatherLocation] ${name} attempt ${attempt} failed:`, error);
       if (attempt < 3) await delay(pause);

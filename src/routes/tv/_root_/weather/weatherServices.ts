@@ -20,6 +20,11 @@ async function request<Body>(service: string, path: string): Promise<{ status: n
   return inTime(() => CapacitorHttp.get({ url: addressOf(service) + path, ...limits }), 2 * seconds);
 }
 
+function isForecast(data?: Forecast): data is Forecast {
+  const days = data?.daily?.time;
+  return Array.isArray(days) && days.length > 0 && days.every((day) => /^\d{4}-\d\d-\d\d$/.test(day));
+}
+
 export async function fetchForecast(latitude: number, longitude: number): Promise<Forecast> {
   const { status, data } = await request<Forecast>(
     env.PUBLIC_FORECAST_URL,
@@ -28,7 +33,7 @@ export async function fetchForecast(latitude: number, longitude: number): Promis
       '&daily=weather_code,temperature_2m_max,temperature_2m_min,sunrise,sunset&timezone=auto&forecast_days=14'
   );
   // The sign-in page of a hotel's network answers 200 too, and must not replace the stored forecast.
-  if (status !== 200 || !Array.isArray(data?.daily?.time)) throw new Error(`Weather API returned status ${status}`);
+  if (status !== 200 || !isForecast(data)) throw new Error(`Weather API returned status ${status}`);
   return data;
 }
 
@@ -48,10 +53,10 @@ type Name = string | undefined;
 type Answer = Partial<Record<'status' | 'city' | 'cityName' | 'regionName' | 'country' | 'countryName', string>> &
   Partial<Record<'lat' | 'lon' | 'latitude' | 'longitude', unknown>>;
 
-/** Services that don't know answer with nothing or with zeros. */
+/** Services that don't know answer with nothing or with two zeros. */
 function toPlace(latitude: unknown, longitude: unknown, city: Name, country: Name): Place | undefined {
-  if (typeof latitude !== 'number' || typeof longitude !== 'number' || !latitude || !longitude) return;
-  return { latitude, longitude, cityName: city || country || '--', countryName: country || '--' };
+  if (typeof latitude !== 'number' || typeof longitude !== 'number' || (!latitude && !longitude)) return;
+  return { latitude, longitude, cityName: city || '--', countryName: country || '--' };
 }
 
 export async function fetchPrimaryPlace(): Promise<Place | undefined> {

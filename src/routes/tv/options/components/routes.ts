@@ -15,6 +15,11 @@ interface Ways {
   isTop?: boolean;
 }
 
+export type Arrangement = Parameters<typeof neighbours>[2] & {
+  /** Down from the last row leads round to this control at the top of the page. */
+  top?: string;
+};
+
 const sideBar = 'container-option-sidebar';
 
 /** The focus attributes of a page's controls. Left ends in the side bar; Back leads there, or to the page above. */
@@ -38,10 +43,11 @@ export function routesOf(backTo?: string) {
       'data-down-focus-fade-out-down': isLast ? 'true' : undefined,
       'data-focus-fade-in-down': isTop ? 'true' : undefined
     }),
-    among: (ids: string[], index: number, arrangement?: Parameters<typeof neighbours>[2]): FocusMarks => ({
-      ...back,
-      ...neighbours(ids, index, { leftContainerFocusId: sideBar, ...arrangement })
-    })
+    among(ids: string[], index: number, { top, ...arrangement }: Arrangement = {}): FocusMarks {
+      const marks = neighbours(ids, index, { leftContainerFocusId: sideBar, downFocusId: top, ...arrangement });
+      const isLast = top && marks['data-down-focus-id'] === top;
+      return { ...back, ...marks, ...(isLast && { 'data-down-focus-fade-out-down': 'true' }) };
+    }
   };
 }
 export type Routes = ReturnType<typeof routesOf>;

@@ -36,7 +36,7 @@ async function download({ id, imageUrl: url }: GalleryItem): Promise<void> {
   try {
     if (!path || !base64) throw new Error(visualKey('error_download_failed'));
     // An error page is downloaded as readily as a picture.
-    await preloadImage(base64, new AbortController().signal);
+    await preloadImage(base64);
     if (get(currentWallpaper) !== url) return; // A colour was chosen meanwhile.
     lastDownload.set({ address: url, length: base64.length });
     await currentWallpaper.set(base64);
@@ -49,9 +49,9 @@ export async function handleSelectWallpaper(item: GalleryItem): Promise<void> {
   if (get(selection)) return;
   selection.set({ id: item.id, progress: 0 });
   try {
+    await delay(300); // Further presses of the same moment choose nothing anew.
     await currentWallpaper.set(item.imageUrl);
     if (isNative && item.imageUrl.startsWith('http')) await download(item);
-    await delay(300); // Further presses of the same moment choose nothing anew.
     await showToast(visualKey('wallpaper_toast_success'));
   } catch (error) {
     clientError(error, 'handleSelectWallpaper', 'DOWNLOAD_CLOUD_WALLPAPER', {

@@ -6,6 +6,8 @@ export interface ColorKind {
   event: string;
   /** The area of the dialog's texts. */
   texts: string;
+  /** Stands before the three channels in the dialog's preview. */
+  previewLead: string;
 }
 
 export interface ColorStore {
@@ -18,7 +20,8 @@ export const buttonColors: ColorKind = {
   focusPrefix: 'option-button-color-',
   dialogId: 'dialog-select-custom-button-color',
   event: 'controlDialogSelectCustomButtonColor',
-  texts: 'DIALOG_SELECT_CUSTOM_BUTTON_COLOR'
+  texts: 'DIALOG_SELECT_CUSTOM_BUTTON_COLOR',
+  previewLead: 'RGB '
 };
 
 export const solidColors: ColorKind = {
@@ -34,7 +37,8 @@ export const solidColors: ColorKind = {
   focusPrefix: 'option-button-solid-color-',
   dialogId: 'dialog-select-custom-solid-color',
   event: 'controlDialogSelectCustomSolidColor',
-  texts: 'DIALOG_SELECT_CUSTOM_SOLID_COLOR'
+  texts: 'DIALOG_SELECT_CUSTOM_SOLID_COLOR',
+  previewLead: 'RGB'
 };
 
 /** Red, green and blue; nothing for a text that is no colour. */
