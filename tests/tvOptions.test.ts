@@ -27,6 +27,8 @@ async function turn(page: Page, focusId: string, rows: number): Promise<void> {
   await expect(control(page, focusId)).toBeFocused();
 }
 
+/** A connection that is being made when the clock leaps takes that for a dead network. */
+const timeLeap = /Could not reach Cloud Firestore backend/;
 const ambientFlow = { 'dynamicWallpaper.isDynamicWallpaper': true };
 const background = 'visual-customization/background';
 
@@ -109,13 +111,14 @@ test('no broken service leaves a black screen, and the picture comes when the ne
   backend,
   allowErrors
 }) => {
-  allowErrors(/503|Failed to load image/);
+  allowErrors(/503|Failed to load image/, timeLeap);
   await backend.request('POST', '/__local/faults', [{ path: '/outside', status: 503 }]);
   const page = await openOptions(await device('tv'), 'visual-customization/screensaver', {
     ...ambientFlow,
     'dynamicWallpaper.dynamicBackgroundSource': 'custom',
     'dynamicWallpaper.dynamicImageLink': ' /outside/files/pasted.jpg\n',
     'screensaver.isScreenProtectionEnabled': true,
+    'screensaver.screenProtectionTimer': 2,
     'screensaver.enableScreensaverActiveWidgets': false,
     'screensaver.protectionStyle': 'solid-colors'
   });
@@ -124,7 +127,7 @@ test('no broken service leaves a black screen, and the picture comes when the ne
 
   await expect(control(page, 'option-system-screensaver-combo')).toBeFocused();
   await turn(page, 'option-protection-style', -1);
-  await page.clock.fastForward('21:00');
+  await page.clock.fastForward('02:05');
   await expect(page.getByRole('region', { name: 'Screensaver' }).locator('img')).toHaveAttribute('src', /primary/);
 
   await backend.request('POST', '/__local/faults', []);
@@ -174,7 +177,7 @@ test("the screensaver shows the weather, never another city's, and its waking ke
   allowErrors
 }) => {
   test.slow();
-  allowErrors(/503/);
+  allowErrors(/503/, timeLeap);
   const settings = { 'screensaver.isScreenProtectionEnabled': true, 'screensaver.screenProtectionTimer': 2 };
   const page = await openOptions(await device('tv'), 'weather', settings);
   const screensaver = page.getByRole('region', { name: 'Screensaver' });
