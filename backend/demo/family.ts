@@ -65,6 +65,7 @@ type Link = Pick<ProfileLink, 'relationship' | 'accessLevelCode'> & {
   journal: Record<number, [CaregiverNote['category'], string]>;
 };
 
+/** In the order in which people see them. */
 export const links: Link[] = [
   {
     senior: 'margaret',
@@ -200,7 +201,7 @@ export const seniors: Partial<Record<DemoName, Senior>> = {
       checkIn('10:00', 'Hello Margaret, is everything all right?'),
       { ...bloodSugar('12:00'), lapses: { 13: 'skipped' } },
       {
-        ...habit('15:00', 'hydration', 'Hydration', 'Drink a glass of water 💧'),
+        ...habit('15:00', 'hydration', 'Hydration', 'Drink a glass of water'),
         lapses: { 1: 'snoozed', 3: 'skipped' }
       },
       { ...medication('19:30', ['Atorvastatin', '20 mg']), lapses: { 1: 'missed', 11: 'snoozed', 24: 'missed' } }

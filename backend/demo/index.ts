@@ -86,6 +86,7 @@ export function createDemo(context: Context): Handler & { seed(): Promise<DemoAc
 /** Each device has a host name of its own: a browser keeps one sign-in for each. */
 export function describeDemo(accounts: DemoAccount[], port: number): string {
   const ways = [
+    ['a second person', `http://anna.localhost:${port}/members/`],
     ['phone', `http://phone.localhost:${port}/?__device=phone`],
     ['TV', `http://tv.localhost:${port}/?__device=tv  (arrow keys and Enter; "Link to Margaret" is in its corner)`],
     ['outbox and clock', `http://localhost:${port}/__local/`]

@@ -145,6 +145,7 @@ export function liveMonth(context: Context, cast: Cast): Promise<DocumentWrite[]
     stage.documents.commit([{ set: `profiles/${uid}`, data }]);
     if (seniors[name]) keepRoutines(stage, uid, seniors[name], begin, today);
   }
-  for (const link of links) keepInTouch(stage, link, cast, begin, today);
+  // Lists show the newest link first.
+  links.forEach((link, place) => keepInTouch(stage, link, cast, new Date(+begin - place), today));
   return stage.play();
 }
