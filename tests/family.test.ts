@@ -129,7 +129,10 @@ test('a daughter sets a medicine for her mother, and all their screens tell the 
     await press(anna, /Full Profile Management/);
     await follow(anna, 'Routine');
     await press(anna, /Add your first routine/);
-    await anna.getByRole('dialog').getByRole('button', { name: /^Medication/ }).click();
+    await anna
+      .getByRole('dialog')
+      .getByRole('button', { name: /^Medication/ })
+      .click();
     await press(anna, '+ Add medication');
     await anna.getByLabel('Medication name').fill('Ramipril');
     await anna.getByLabel('Strength (optional)').fill('5 mg');
