@@ -48,3 +48,12 @@ it.each<[name: string, own: Partial<Occurrence>, minute: number, expected: objec
   const occurrence = anOccurrence(own);
   expect(nextStep(occurrence, rhythmOf('id', occurrence, {}), at(minute))).toMatchObject(expected);
 });
+
+it.each([
+  ['5m', 300, 300],
+  ['0s', 10, 10],
+  ['soon', 1200, 1800]
+])('a snooze and the word to the caregivers that are set to %s come after %i and %i s', (setting, snooze, word) => {
+  const rhythm = rhythmOf('id', {}, {}, { snoozeDuration: setting, missedDoseNotifications: setting });
+  expect(rhythm).toMatchObject({ snoozeFor: snooze * 1000, tellAfter: word * 1000 });
+});

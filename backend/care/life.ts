@@ -36,19 +36,23 @@ function retryDelay(id: string, attempt: number, { checkInRetryMinMin, checkInRe
   return Math.round(least + chance * (most - least)) * 60_000;
 }
 
+/** What "Immediately" means for a snooze or a missed dose: the devices need a moment to fall silent, or to ring. */
+const shortestWait = 10_000;
+
 export function rhythmOf(
   id: string,
   occurrence: Pick<Occurrence, 'alertType' | 'checkInRetryCount'>,
   routine: Partial<Routine> | undefined,
   settings: Settings = {}
 ): Rhythm {
-  const durationOf = (name: keyof Settings) =>
-    parseDuration(settings[name]) || parseDuration(defaultReminderPreferences.generalSettings[name])!;
-  const [ringFor, tellAfter] = [durationOf('timeoutWindow'), durationOf('missedDoseNotifications')];
+  const usual = (name: keyof Settings) => parseDuration(defaultReminderPreferences.generalSettings[name])!;
+  const durationOf = (name: keyof Settings) => parseDuration(settings[name]) || usual(name);
+  const waitOf = (name: keyof Settings) => Math.max(parseDuration(settings[name]) ?? usual(name), shortestWait);
+  const [ringFor, tellAfter] = [durationOf('timeoutWindow'), waitOf('missedDoseNotifications')];
   const rhythm = {
     ringFor,
     pauseFor: durationOf('autoRedisplayInterval'),
-    snoozeFor: durationOf('snoozeDuration'),
+    snoozeFor: waitOf('snoozeDuration'),
     askAgainAfter: Infinity
   };
   if (occurrence.alertType === 'note') return { ...rhythm, repeats: 0, tellAfter: Infinity, giveUpAfter: ringFor };
