@@ -393,9 +393,9 @@ it('alarms nobody and counts nothing as missed when the reminder of a coming vis
   await becomes({ status: 'active', phone: 'ringing' });
   await pass(60);
   expect([await feed(), await pushes('missed-dose-alert'), await pushes('note-outcome')]).toEqual([[], [], []]);
-  expect(await list('routineSchedules', { isDeleted: false, routineId: 'pills' })).toMatchObject([
-    { status: 'upcoming', appointmentReminderLabel: 'Morning of' }
-  ]);
+  const kept = (status: string) => list('routineSchedules', { isDeleted: false, routineId: 'pills', status });
+  expect(await kept('timeout')).toMatchObject([{ isAdvanceReminder: true }]);
+  expect(await kept('upcoming')).toMatchObject([{ appointmentReminderLabel: 'Morning of' }]);
 });
 
 it('asks the caregivers once to arrange the ride to a visit', async () => {

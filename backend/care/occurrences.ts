@@ -32,14 +32,13 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     const ending = step.outcome && endOf(after);
     const reported = ending ?? occurrence.care?.reported;
     const isRepeated = !!ending && ending === occurrence.care?.reported;
-    const isLapsed = after.isAdvanceReminder && endOf(after) === 'missed' && !!stored?.care?.nextStepAt;
     const data: Partial<Occurrence> = {
       ...fields,
       ...step.changes,
       deviceDetails,
       ...(step.alarm === 'set' && { deviceCount: scene.devices.length }),
-      // A test or an advance reminder that nobody answered must not count as a missed dose.
-      ...(((after.isTestMode && step.outcome === 'missed') || isLapsed) && { isDeleted: true }),
+      // A test that nobody answered must not count as a missed dose.
+      ...(after.isTestMode && step.outcome === 'missed' && { isDeleted: true }),
       care: { ...step.care, ...(reported && { reported }), nextStepAt: next === Infinity ? null : new Date(next) },
       updatedAt: now
     };

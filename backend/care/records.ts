@@ -34,8 +34,6 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   profileLinkId?: string;
   /** For a routine that rings every few hours: the time and the interval that this one was counted with. */
   series?: string;
-  /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
-  isAdvanceReminder?: boolean;
   /** For an appointment: with this reminder the caregivers are asked to arrange a ride. */
   asksForRide?: boolean;
 };

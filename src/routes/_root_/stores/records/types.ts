@@ -342,6 +342,8 @@ export type RoutineSchedule = {
   snoozeDelay?: number;
   checkInRetryCount?: number;
   appointmentReminderLabel?: string;
+  /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
+  isAdvanceReminder?: boolean;
   alertType?: string;
   noteText?: string;
   caregiverName?: string;

@@ -11,12 +11,16 @@ export interface Adherence {
   total: number;
 }
 
+/** The reminder of a coming visit that nobody answered. Only the routine's history tells of it. */
+export const isLapsedReminder = ({ isAdvanceReminder, status, userAction }: RoutineSchedule): boolean =>
+  !!isAdvanceReminder && status === 'timeout' && userAction !== 'taken' && userAction !== 'skipped';
+
 /** Whatever ended without being taken is missed, also a skipped dose. What can still be taken is neither. */
 function outcomeOf(schedule: RoutineSchedule, now: number): 'taken' | 'missed' | undefined {
   const { status, userAction } = schedule;
   if (schedule.isTestMode || schedule.isDeleted || schedule.alertType === 'note') return undefined;
   if (userAction === 'taken') return 'taken';
-  if (status === 'cancelled') return undefined;
+  if (status === 'cancelled' || isLapsedReminder(schedule)) return undefined;
   const hasEnded = userAction === 'skipped' || ['executed', 'timeout', 'failed'].includes(status);
   // One that nothing ever closed must not flatter the score for good.
   return hasEnded || now - toMillis(schedule.scheduledTime) > timeUnits.DAY ? 'missed' : undefined;

@@ -10,6 +10,7 @@ import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 import { softDelete } from '../services/writes.ts';
+import { isLapsedReminder } from './adherence.ts';
 
 const clientError = errorReporter('_root_/stores/routineSchedules');
 
@@ -137,8 +138,11 @@ const ofDays = (reader: string, seniorProfileId: string, first: Date, last: Date
     )
   );
 
+const withoutLapsed = (schedules: RoutineSchedule[]) => schedules.filter((one) => !isLapsedReminder(one));
+
 function listenToDays(reader: string, seniorProfileId: string, first: Date, last: Date, onChange: OnSchedules) {
-  return listenInTime(ofDays(reader, seniorProfileId, first, last), onChange, (error) => {
+  const onList = (schedules: RoutineSchedule[]) => onChange(withoutLapsed(schedules));
+  return listenInTime(ofDays(reader, seniorProfileId, first, last), onList, (error) => {
     const params = { seniorProfileId, date: first.toISOString() };
     if (!isNoAnswer(error)) clientError(error, reader, undefined, { params });
     onChange(null);
@@ -163,7 +167,7 @@ export const subscribeSchedulesOfDays = (
  */
 export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[] | null> {
   try {
-    return await fetchWholeList(ofDays('fetchDaySchedulesOneShot', seniorProfileId, date, date));
+    return withoutLapsed(await fetchWholeList(ofDays('fetchDaySchedulesOneShot', seniorProfileId, date, date)));
   } catch (error) {
     const params = { seniorProfileId, date: date.toISOString() };
     clientError(error, 'fetchDaySchedulesOneShot', undefined, { params });

@@ -21,6 +21,7 @@ test.each<[string, string, Partial<RoutineSchedule>, number, number]>([
   ['put off', '05T08', { status: 'snoozed' }, 0, 0],
   ['not yet due', '05T20', {}, 0, 0],
   ['cancelled', '02T08', { status: 'cancelled' }, 0, 0],
+  ['an unanswered reminder of a visit', '05T08', { ...missed, isAdvanceReminder: true }, 0, 0],
   ['a test', '05T08', { ...taken, isTestMode: true }, 0, 0],
   ['deleted', '05T08', { ...missed, isDeleted: true }, 0, 0],
   ['a note', '05T08', { ...taken, alertType: 'note' }, 0, 0]
