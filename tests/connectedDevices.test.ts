@@ -102,6 +102,7 @@ test('a TV is linked by a filmed and by a typed code, and every refusal has its 
 });
 
 test('a card follows its alarm, and the last master stays', async ({ newPerson, backend }) => {
+  test.slow();
   const { page, uid } = await newPerson({ role: 'senior' });
   await page.goto('/app/settings/connected-devices/list/');
   page.setDefaultTimeout(15_000);
@@ -170,6 +171,22 @@ test('a card follows its alarm, and the last master stays', async ({ newPerson, 
   await press(page, 'Yes, Delete');
   await press(page, 'Yes, Delete Permanently');
   await expect(page.getByRole('heading', { name: 'Kitchen' })).toHaveCount(0);
+
+  // The other master gives up its place while the removal is on its way.
+  const setPhone = (priority: string) => backend.documents.update('devices/phone', linked('Phone', priority));
+  await page.route(/documents:commit/, async (route) => {
+    if (route.request().postData()?.includes('removeAllFromArray')) await setPhone('backup');
+    await route.fallback();
+  });
+  await choose(page, name, 'Delete');
+  await press(page, 'Yes, Delete');
+  await expect(page.getByRole('alertdialog', { name: 'Master Device Required' })).toBeVisible();
+  await press(page, 'OK');
+  await expect(page.getByText('Backup Device')).toBeVisible();
+  await page.unroute(/documents:commit/);
+  await setPhone('master');
+  await expect(page.getByText('Master Device', { exact: true })).toHaveCount(2);
+
   await choose(page, name, 'Delete');
   await expect(page.getByRole('alertdialog', { name: 'Delete Master Device' })).toContainText(`delete ${name}?`);
   await press(page, 'Yes, Delete');

@@ -1,13 +1,13 @@
 import { get } from 'svelte/store';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { loadReads } from '../services/backend.ts';
+import { hasBackend } from '../services/backend.ts';
 import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
-import { updateRecord, updateRecordIf, writeFields } from '../services/writes.ts';
+import { transact, updateRecordIf, writeFields } from '../services/writes.ts';
 import { entryPath } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
@@ -137,16 +137,35 @@ export async function updateDeviceSettings(
 export const requestIdentification = (id: string) =>
   writeFields('devices', id, ({ serverTimestamp }) => ({ identifyRequest: serverTimestamp() }));
 
-export async function unlinkSeniorFromDevice(id: string, seniorProfileId: string): Promise<void> {
+/** With `keepsMaster`, the senior's last master device stays; the answer is false then. */
+export async function unlinkSeniorFromDevice(
+  id: string,
+  seniorProfileId: string,
+  { keepsMaster = false } = {}
+): Promise<boolean> {
   try {
-    const firestore = await loadReads();
-    if (!firestore) return;
-    await updateRecord('devices', id, {
-      linkedSeniorProfileIds: firestore.arrayRemove(seniorProfileId),
-      [entryPath(seniorProfileId)]: firestore.deleteField()
+    if (!hasBackend) return true;
+    const others = get(linkedDevices).filter(({ deviceId }) => deviceId !== id);
+    const isUnlinked = await transact(async (transaction, { db, doc, arrayRemove, deleteField, serverTimestamp }) => {
+      // Not by the live list: it may be old, and two people may each remove one of two masters.
+      const isMaster = async ({ deviceId }: { deviceId: string }) => {
+        const stored = (await transaction.get(doc(db, 'devices', deviceId))).data();
+        return stored?.linkedSeniors?.[seniorProfileId]?.devicePriority === 'master';
+      };
+      if (keepsMaster && (await isMaster({ deviceId: id }))) {
+        if (!(await Promise.all(others.map(isMaster))).includes(true)) return false;
+      }
+      transaction.update(doc(db, 'devices', id), {
+        linkedSeniorProfileIds: arrayRemove(seniorProfileId),
+        [entryPath(seniorProfileId)]: deleteField(),
+        updatedAt: serverTimestamp()
+      });
+      return true;
     });
+    if (!isUnlinked) return false;
     resendActivationStatistics();
     await clearLocalAlarms(id, 'Device unlinked');
+    return true;
   } catch (error) {
     const params = { deviceId: id, seniorProfileId };
     throw clientError(error, 'unlinkSeniorFromDevice', 'UNLINK_SENIOR_FROM_DEVICE', { params });

@@ -46,10 +46,12 @@ function questionsFor({ device, seniorId, from }: Removal): Question[] {
   return [{ title, description: description + note }];
 }
 
-/** Answers true, and says why, when the device has to stay. */
-function refuseLastMaster({ device, seniorId, from }: Removal): boolean {
+function isLastMaster({ device, seniorId }: Removal): boolean {
   const others = get(linkedDevices).filter(({ deviceId }) => deviceId !== device.deviceId);
-  if (!isMaster(device, seniorId) || others.some((other) => isMaster(other, seniorId))) return false;
+  return isMaster(device, seniorId) && !others.some((other) => isMaster(other, seniorId));
+}
+
+function explainLastMaster({ from }: Removal): void {
   createToviraWarningDialog({
     title: 'Master Device Required',
     description:
@@ -59,29 +61,29 @@ function refuseLastMaster({ device, seniorId, from }: Removal): boolean {
         ? 'We recommend using your mobile phone as the Master device so you can respond from anywhere (e.g., the bathroom) to stop alerts on all other TVs.'
         : undefined
   });
-  return true;
 }
 
-async function deleteDevice({ device, seniorId, onremoved, onfailure }: Removal): Promise<void> {
-  const removing = unlinkSeniorFromDevice(device.deviceId, seniorId);
-  toast.promise(removing, {
-    loading: 'Deleting device...',
-    success: 'Device removed successfully.',
-    error: "Couldn't remove device. Please try again."
-  });
+async function deleteDevice(removal: Removal): Promise<void> {
+  const { device, seniorId, onremoved, onfailure } = removal;
+  const progress = toast.loading('Deleting device...');
   try {
-    await removing;
-    if (isThisDevice(device) && isMaster(device, seniorId)) await logout();
-    else onremoved?.();
+    if (!(await unlinkSeniorFromDevice(device.deviceId, seniorId, { keepsMaster: true }))) {
+      toast.dismiss(progress);
+      return explainLastMaster(removal);
+    }
   } catch (error) {
-    onfailure?.(error); // Reported where it happened.
+    toast.error("Couldn't remove device. Please try again.", { id: progress });
+    return onfailure?.(error); // Reported where it happened.
   }
+  toast.success('Device removed successfully.', { id: progress });
+  if (isThisDevice(device) && isMaster(device, seniorId)) await logout().catch((error) => onfailure?.(error));
+  else onremoved?.();
 }
 
 /** Asks, and takes the device from the senior. */
 export function removeDevice(removal: Removal, [question, ...further] = questionsFor(removal)): void {
   // Before each step: the other master may go while a question is open.
-  if (refuseLastMaster(removal)) return;
+  if (isLastMaster(removal)) return explainLastMaster(removal);
   if (!question) return void deleteDevice(removal);
   const { title, description, yes = 'Yes, Delete' } = question;
   createToviraDeleteDialog({
