@@ -79,6 +79,7 @@ test('a correction reaches the feed, and never replaces an answer that came mean
   await expect(page.getByText('Schedule updated.')).toBeVisible();
   await expect(button(page, 'Save')).toBeHidden();
   await expect(cards(page).last()).toContainText('User action: Taken');
+  await expect(cards(page).last().getByRole('button')).toBeFocused();
   expect(await backend.documents.get('routineSchedules/Aspirin1')).toMatchObject({ resolvedAt: expect.any(String) });
   await expect
     .poll(async () =>
