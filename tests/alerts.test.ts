@@ -369,12 +369,13 @@ test('a sign-out in another tab takes the alarm and its names from the screen', 
   allowErrors(/403 .*documents:batchGet/); // The open alarm may read its record just then.
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/app/settings/privacy-security/');
+  await otherTab.getByRole('button', { name: /^Logout/ }).click();
+  await otherTab.getByText("Yes, I'm sure").click({ trial: true });
   await ring(margaret);
   await expect(alarmOn(page)).toBeVisible();
-  const otherTab = await page.context().newPage();
-  await otherTab.goto('/dev/people/');
-  await otherTab.getByLabel('Function').fill('logout');
-  await otherTab.getByRole('button', { name: 'Call' }).click();
+  await otherTab.getByText("Yes, I'm sure").dispatchEvent('click'); // The alarm lies over it there, too.
   await expect(alarmOn(page)).toBeHidden();
   await expect(page.getByText('Ramipril')).toHaveCount(0);
   expect(await page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);

@@ -5,28 +5,27 @@ test('two people see one record, and a moved clock moves both', async ({ backend
   const margaret = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna);
-  for (const { page, email } of [margaret, anna]) {
-    await page.goto('/dev/people/');
-    await expect(page.getByLabel('Signed in')).toHaveText(email);
-  }
-  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margaret"');
-  await expect(anna.page.getByLabel('Profile')).toContainText('"nickname": "Anna"');
+  await margaret.page.goto('/app/settings/');
+  await expect(margaret.page.getByText('Hello, Margaret')).toBeVisible();
+  await anna.page.goto('/app/settings/');
+  await expect(anna.page.getByText('Hello, Anna')).toBeVisible();
 
   await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Maggie' });
-  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Maggie"');
+  await expect(margaret.page.getByText('Hello, Maggie')).toBeVisible();
 
   await backend.advanceClock(90);
   const pageTime = await anna.page.evaluate(() => Date.now());
   const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
   expect(Math.abs(pageTime - Date.parse(now))).toBeLessThan(5000);
   await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Margie' });
-  await expect(margaret.page.getByLabel('Profile')).toContainText('"nickname": "Margie"');
+  await expect(margaret.page.getByText('Hello, Margie')).toBeVisible();
 });
 
-test('a person turns the browser into a device, and it stays one', async ({ page }) => {
+test('a person turns the browser into a device, and it stays one', async ({ page, allowErrors }) => {
+  allowErrors(/Broken/);
   await page.goto('/?__device=tablet');
-  await page.goto('/dev/device/');
-  await expect(page.getByLabel('Interface')).toHaveText('Tablet');
+  await page.waitForURL('**/members/');
+  await page.goto('/members/login/');
   await page.getByText('Device: tablet').click();
   await page.evaluate(() => window.device.reject('Essentials.checkPermissions', 'Broken'));
   await page.getByRole('button', { name: 'Grant all permissions' }).click();

@@ -149,6 +149,16 @@ test('twenty seniors are followed only while their cards are there', async ({ ne
 
   await page.getByRole('link', { name: 'Notes' }).click();
   await expect.poll(() => listening.size).toBe(0);
+
+  // More seniors than one query can name share one feed, of the newest twenty events.
+  const left = seniors.toSpliced(7, 1);
+  for (const [age, seniorId] of [...left, ...left].entries()) {
+    const event = { type: 'medication_taken', category: 'meds', actorType: 'senior', subtitle: `Dose ${age}` };
+    await backend.documents.set(`activityEvents/${age}`, { ...event, seniorId, createdAt: minutesAgo(age) });
+  }
+  await page.getByRole('link', { name: 'Activity' }).click();
+  await expect(rows(page, 'Activity')).toContainText(Array.from({ length: 20 }, (_, age) => `Dose ${age}`));
+  await expect(rows(page, 'Activity')).toHaveCount(20);
 });
 
 test('every event can be reached once, also after a new one; none outlives its link', async ({
@@ -159,14 +169,16 @@ test('every event can be reached once, also after a new one; none outlives its l
   const { page } = anna;
   await page.setViewportSize(phone);
   const [mum, josef] = [await aSenior(backend, anna, 'Mum'), await aSenior(backend, anna, 'Josef')];
+  const anHourAgo = Date.now() - 3_600_000;
   const addEvent = (number: number) =>
-    backend.documents.set(`activityEvents/${number}`, {
+    backend.documents.set(`activityEvents/${100 + number}`, {
       seniorId: number % 9 ? mum : josef,
       type: ['medication_taken', 'medication_missed', 'note_acknowledged'][number % 3],
       category: 'meds',
       subtitle: `Dose ${number}`,
       actorType: number % 3 === 1 ? 'system' : 'senior',
-      createdAt: minutesAgo(50 - number)
+      // Four happen at the same moment, also where a page ends.
+      createdAt: new Date(anHourAgo + Math.floor(number / 4) * 60_000).toISOString()
     });
   await openTab(page, 'Activity');
   await expect(page.getByText('The Activity Log is read-only.')).toBeVisible();
@@ -259,4 +271,30 @@ test('a journal entry survives a failed save, and notes never stand under anothe
   await expect(journal.first()).toContainText(/Doctor's Order.*Less salt for three days\./s);
   const stored = (await backend.documents.list('caregiverNotes')).filter(({ note }) => /salt/.test(String(note)));
   expect(stored).toMatchObject([{ seniorProfileId: mum, note: 'Less salt for three days.' }]);
+});
+
+test('a new entry that lies beyond the loaded page of the journal shows once', async ({ newPerson, backend }) => {
+  const anna = await newPerson({ role: 'caregiver' });
+  const { page } = anna;
+  const own = {
+    seniorProfileId: await aSenior(backend, anna, 'Josef'),
+    caregiverProfileId: anna.uid,
+    isDeleted: false
+  };
+  // Those of one moment share a card, and a page ends among them.
+  const now = Date.now();
+  for (let number = 0; number < 45; number++) {
+    const occurredAt = new Date(now + (1 + Math.floor(number / 3)) * 7_200_000).toISOString();
+    await backend.documents.set(`caregiverNotes/${number}`, { ...own, category: 'symptom', note: 'Later', occurredAt });
+  }
+  await openTab(page, 'Notes');
+  const journal = rows(page, 'Journal');
+  await expect(journal.first()).toContainText('Later');
+  await button(page, 'Add a journal entry').click();
+  await page.getByRole('textbox', { name: 'Note' }).fill('Coughs');
+  await button(page, 'Save').click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await scrollUntil(page, 'Journal', 16);
+  await expect(journal.getByText('Later')).toHaveCount(45);
+  await expect(journal.last().getByText('Coughs')).toHaveCount(1);
 });

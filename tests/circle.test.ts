@@ -31,6 +31,24 @@ async function shownCode(page: Page): Promise<string> {
   return /[\d-]{19}/.exec((await strip.textContent())!)![0];
 }
 
+/** Both have read the link before either may write it, so that one of them is sure to come too late. */
+async function pressAtOnce(name: string, ...pages: Page[]): Promise<void> {
+  const waiting = new Set(pages);
+  const all = Promise.withResolvers<void>();
+  for (const page of pages) {
+    await page.route(/documents:commit/, async (route) => {
+      if (route.request().postData()?.includes('totalLinks')) {
+        waiting.delete(page);
+        if (!waiting.size) all.resolve();
+        await all.promise;
+      }
+      await route.fallback();
+    });
+  }
+  await Promise.all(pages.map((page) => button(page, name).click()));
+  await all.promise;
+}
+
 test('a caregiver films the code of a senior, who later takes the access back', async ({ newPerson, backend }) => {
   const mum = await newPerson({ role: 'senior', profile: { nickname: 'Margaret', linkCodesGeneratedAt: null } });
   const anna = await newPerson({ role: 'caregiver' });
@@ -42,7 +60,13 @@ test('a caregiver films the code of a senior, who later takes the access back', 
   await mum.page.getByRole('link', { name: 'Add your first caregiver' }).click();
   await button(mum.page, 'Continue').click();
   await expect(mum.page.getByText('Please select a permission level.')).toBeVisible();
+  // A relationship counts once it is confirmed.
   await button(mum.page, 'Relationship Other Relative').click();
+  await mum.page.getByText('Doctor', { exact: true }).click();
+  await mum.page.keyboard.press('Escape');
+  await expect(mum.page.getByRole('dialog')).toHaveCount(0);
+  await button(mum.page, 'Relationship Other Relative').click();
+  await expect(mum.page.getByRole('radio', { name: 'Other Relative' })).toBeChecked();
   await mum.page.getByText('Daughter', { exact: true }).click();
   await button(mum.page, 'Done').first().click();
   await expect(mum.page.getByRole('radio', { name: 'Full Account Manager' })).toBeChecked();
@@ -59,7 +83,11 @@ test('a caregiver films the code of a senior, who later takes the access back', 
   await button(anna.page, 'Scan QR Code').click();
   await expect(anna.page.getByText('Camera not available or permission denied.')).toBeVisible();
   await anna.page.getByRole('region', { name: 'Camera' }).getByText('Stop Scanning').click();
-  await anna.page.getByLabel("Senior's code").fill(oldCode);
+  const field = anna.page.getByLabel("Senior's code");
+  await field.pressSequentially('12a345');
+  await expect(field).toHaveValue('1234-5');
+  await expect(field).toHaveAccessibleDescription('Code must be in format 0000-0000-0000-0000');
+  await field.fill(oldCode);
   await expectAtEase(anna.page);
   await button(anna.page, 'Connect').click();
   await expect(anna.page.getByText('Invalid Code')).toBeVisible();
@@ -67,9 +95,14 @@ test('a caregiver films the code of a senior, who later takes the access back', 
   expect(await backend.documents.list('profileLinks')).toEqual([]);
 
   const code = await shownCode(mum.page);
-  await filmCode(anna.page, code);
+  await filmCode(anna.page);
   await button(anna.page, 'Scan QR Code').click();
-  await expect(anna.page.getByLabel("Senior's code")).toHaveValue(code);
+  await anna.page.getByRole('button', { name: 'Flashlight' }).click();
+  await expect(anna.page.getByText('Flashlight is not supported on this device.')).toBeVisible();
+  await filmCode(anna.page, `${code} and more`);
+  await button(anna.page, 'Switch camera').press('Enter');
+  await expect(field).toHaveValue(code);
+  await expect(anna.page.getByRole('region', { name: 'Camera' })).toBeHidden();
   await expect.poll(() => runningCameras(anna.page)).toBe(0);
   await button(anna.page, 'Connect').click();
   await expect(anna.page.getByText("You are now linked to Margaret's profile.")).toBeVisible();
@@ -120,7 +153,7 @@ test('both enter the code of the other at once, and get one link', async ({ newP
   await expect(mum.page.getByLabel("Caregiver's code", { exact: true })).toHaveValue(caregiverCode);
   await expectAtEase(mum.page);
 
-  await Promise.all([mum, anna].map(({ page }) => button(page, 'Connect').dispatchEvent('click')));
+  await pressAtOnce('Connect', mum.page, anna.page);
   await expect(mum.page.getByText(`${name} can now assist you`)).toBeVisible();
   await button(mum.page, 'Continue').click();
   await button(anna.page, 'OK').click();
@@ -137,6 +170,54 @@ test('both enter the code of the other at once, and get one link', async ({ newP
   await button(anna.page, 'Connect').click();
   await expect(anna.page.getByText('Already Connected')).toBeVisible();
   await expect(anna.page.getByText('Connection Established!')).toBeHidden();
+});
+
+test('both end their link at once, and its codes are of no use any more', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  // The slower of the two is refused and reads again; so is what each was still reading of the other.
+  allowErrors(/documents:commit/, /status of 403/, /insufficient permissions/);
+  const mum = await newPerson({ role: 'senior' });
+  const anna = await newPerson({ role: 'caregiver' });
+  await linkPeople(backend, mum, anna);
+  const seniorCode = (await read(backend, `profiles/${mum.uid}`)).seniorLinkCode as string;
+  const caregiverCode = (await read(backend, `profiles/${anna.uid}`)).caregiverLinkCode as string;
+  await mum.page.goto(`/app/senior/care/edit-my-profile-link/?linkId=${linkIdOf(mum, anna)}`);
+  await anna.page.goto(`/app/caregiver/edit-link/?linkId=${linkIdOf(mum, anna)}`);
+  for (const { page } of [mum, anna]) {
+    await choose(page, 'Delete');
+    await button(page, 'Yes, Delete').click();
+  }
+  await Promise.all([
+    ...[mum, anna].map(({ page }) => page.getByText('removed successfully.').waitFor()),
+    pressAtOnce('Yes, Delete Permanently', mum.page, anna.page)
+  ]);
+  for (const { uid } of [mum, anna]) {
+    const profile = await read(backend, `profiles/${uid}`);
+    expect(profile.totalLinks).toBe(0);
+    expect(JSON.stringify(profile)).not.toMatch(new RegExp(`${seniorCode}|${caregiverCode}`));
+  }
+
+  // The old code is a wrong guess now, and the twentieth is the last.
+  allowErrors(/429 .*documents:runQuery/, /Too many wrong codes/);
+  const where = {
+    fieldFilter: { field: { fieldPath: 'seniorLinkCode' }, op: 'EQUAL', value: { stringValue: seniorCode } }
+  };
+  for (let guesses = 0; guesses < 19; guesses++) {
+    await fetch(`${backend.url}/v1/projects/demo-tovira/databases/(default)/documents:runQuery`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${anna.idToken}` },
+      body: JSON.stringify({ structuredQuery: { from: [{ collectionId: 'profiles' }], where, limit: 2 } })
+    });
+  }
+  await anna.page.goto('/app/caregiver/add-new-senior/');
+  await anna.page.getByLabel("Senior's code").fill(seniorCode);
+  for (const answer of ['Invalid Code', 'Too many wrong codes.']) {
+    await button(anna.page, 'Connect').click();
+    await anna.page.getByRole('alertdialog').filter({ hasText: answer }).getByText('Close').click();
+  }
 });
 
 test('a manager is out when the senior says so, and an old editor gives nothing back', async ({

@@ -43,7 +43,13 @@ test('a TV is linked by a filmed and by a typed code, and every refusal has its 
     string
   ];
   await addTv(backend, 'filmed', { linkCode: filmed });
-  await addTv(backend, 'typed', { linkCode: typed, deviceName: 'Bedroom' });
+  await addTv(backend, 'typed', {
+    linkCode: typed,
+    deviceName: 'Bedroom',
+    // Just young enough, and with one place left.
+    linkCodeGeneratedAt: new Date(Date.now() - 71 * 3_600_000).toISOString(),
+    linkedSeniorProfileIds: [...'bcdef']
+  });
   await addTv(backend, 'full', { linkCode: full, linkedSeniorProfileIds: [...'abcdef'] });
   await addTv(backend, 'old', {
     linkCode: old,
@@ -89,10 +95,12 @@ test('a TV is linked by a filmed and by a typed code, and every refusal has its 
     await page.keyboard.press('Escape');
     await expect(page.getByText(answer)).toHaveCount(0);
   }
-  await code.fill(old);
-  await press(page, 'Link TV');
   const invalid = page.getByRole('alert').filter({ hasText: 'Invalid Code' });
-  await expect(invalid).toContainText(old);
+  for (const refused of ['1234-5678-9012-0009', old]) {
+    await code.fill(refused);
+    await press(page, 'Link TV');
+    await expect(invalid).toContainText(refused);
+  }
   await expectAtEase(page);
   await code.fill(typed.replaceAll('-', ''));
   await expect(invalid).toHaveCount(0);

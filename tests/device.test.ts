@@ -1,17 +1,22 @@
+// The start on every kind of device: what it is, its language and its texts.
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { control, openTv } from './tv.ts';
 
-const address = '/dev/device/';
-const start = (page: Page) => page.getByLabel('Start');
-const copyButton = (page: Page, label: string) => page.getByRole('button', { name: label, exact: true });
+test.use({ viewport: { width: 1280, height: 800 } });
+
+const heading = (page: Page) => page.getByRole('heading', { level: 1 });
+const language = (page: Page) => page.getByRole('button', { name: /^Language: / });
+const expectStarted = (page: Page) => expect(page.locator('#loader-backdrop')).toHaveCount(0);
 
 test('a first start without any network is in English, and asks nobody', async ({ page }) => {
   const requests: string[] = [];
   page.on('request', (request) => requests.push(request.url()));
   await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { get: () => false }));
-  await page.goto(address);
-  await expect(start(page)).toHaveText('Ready');
-  await expect(copyButton(page, 'Copy')).toBeVisible();
+  await page.goto('/');
+  await expect(language(page)).toHaveAccessibleName('Language: English (US)');
+  await page.waitForLoadState('networkidle');
+  await expect(heading(page)).toHaveText(/^\s*Your pills/);
   await expect(page.getByText(/(SHARED|TOVIRA)\./)).toHaveCount(0);
   expect(requests.filter((url) => url.includes('/api/'))).toEqual([]);
 });
@@ -24,46 +29,50 @@ test('a silent language service holds nobody up, and its texts come later', asyn
     await route.fulfill({ json: { data: { languageCode: 'FR', ip: '203.0.113.7', countryCode: 'FR' } } });
   });
   const asked = page.waitForRequest('**/api/multi/get-*');
-  await page.goto(address);
+  await page.goto('/');
   await asked;
-  await expect(start(page)).toHaveText('Starting');
   await page.clock.fastForward(10_000);
-  await expect(start(page)).toHaveText('Ready');
-  await expect(copyButton(page, 'Copy')).toBeVisible();
+  await expectStarted(page);
+  await expect(heading(page)).toHaveText(/^\s*Your pills/);
 
   answer.resolve();
-  await expect(copyButton(page, '[FR] Copy')).toBeVisible();
+  await expect(heading(page)).toContainText('[FR] Your pills');
 });
 
 test('a new language shows in every tab, and stays', async ({ page, context, backend, allowErrors }) => {
   const other = await context.newPage();
   const tabs = [page, other];
   for (const tab of tabs) {
-    await tab.goto(address);
-    await expect(start(tab)).toHaveText('Ready');
+    await tab.goto('/');
+    await tab.getByRole('button', { name: 'Language: English (US)' }).click();
+    await expect(tab.getByRole('option', { name: /German|Deutsch/ })).toBeVisible();
   }
   // The second choice comes while the first one is still loading.
-  await backend.faults([{ path: '/api/multi/get-lists', delayMs: 300 }]);
-  await page.getByLabel('Language').selectOption('DE');
-  await other.getByLabel('Language').selectOption('FR');
+  const chosen = Promise.withResolvers<void>();
+  await context.route('**/api/multi/get-lists*', (route) => chosen.promise.then(() => route.continue()));
+  await page.getByRole('option', { name: /German|Deutsch/ }).click();
+  await other.getByRole('option', { name: /French|Fran/ }).click();
+  chosen.resolve();
   for (const tab of tabs) {
-    await expect(copyButton(tab, '[FR] Copy')).toBeVisible();
-    await expect(tab.getByLabel('Language').locator('option:checked')).toHaveText('[FR] French');
+    await expect(heading(tab)).toContainText('[FR] Your pills');
+    await expect(language(tab)).toHaveAccessibleName('Language: [FR] French (FR)');
   }
   expect(await context.cookies()).toContainEqual(expect.objectContaining({ name: 'lag', value: 'FR' }));
 
   allowErrors(/ClientError|status of 500/);
   await backend.faults([{ path: '/api', status: 500 }]);
   await page.reload();
-  await expect(start(page)).toHaveText('Ready');
-  await expect(copyButton(page, '[FR] Copy')).toBeVisible();
+  await expect(heading(page)).toContainText('[FR] Your pills');
 
   // The browser threw its database away, but not the rest.
   await backend.faults([]);
   await other.close();
-  await page.evaluate(() => indexedDB.deleteDatabase('tovira'));
-  await page.reload();
-  await expect(copyButton(page, '[FR] Copy')).toBeVisible();
+  await page.goto('/favicon.svg');
+  await page.evaluate(
+    () => new Promise((resolve) => (indexedDB.deleteDatabase('tovira').onsuccess = () => resolve(0)))
+  );
+  await page.goto('/');
+  await expect(heading(page)).toContainText('[FR] Your pills');
 });
 
 for (const { kind, type } of [
@@ -73,30 +82,33 @@ for (const { kind, type } of [
 ] as const) {
   test(`a ${kind} is known as what it is`, async ({ device, backend }) => {
     const page = await device(kind);
-    const calls = (method: string) =>
-      page.evaluate((method) => window.device.calls.filter((call) => call.method === method), method);
-    await page.goto(address);
-    await expect(start(page)).toHaveText('Ready');
-    await expect(page.getByLabel('Interface')).toHaveText(type);
-    expect(await calls('hide')).not.toEqual([]);
-
-    await page.getByRole('button', { name: 'Switch the theme' }).click();
-    const styles = async () => (await calls('setStyle')).map(({ options }) => options.style);
-    await expect.poll(async () => (await styles()).at(-1)).toBe('DARK');
+    const calls = (name: string) =>
+      page.evaluate(
+        (name) => window.device.calls.filter(({ method }) => method === name).map(({ options }) => options),
+        name
+      );
+    if (kind === 'tv') {
+      await openTv(page, '/tv/link-account/');
+      await expect(control(page, 'qr-code-frame')).toContainText(/\d{4}/);
+      await control(page, 'qr-code-frame').click();
+      await expect.poll(() => calls('show')).toContainEqual({ text: 'Text copied to clipboard.' });
+      await page.getByRole('button', { name: 'Switch to Light Theme' }).click();
+    } else {
+      await page.goto('/members/');
+      await page.getByRole('button', { name: 'Switch to dark theme' }).click();
+    }
+    await expect.poll(async () => (await calls('setStyle')).at(-1)?.style).toBe(kind === 'tv' ? 'LIGHT' : 'DARK');
+    await expect.poll(() => calls('hide')).not.toHaveLength(0);
 
     await expect
-      .poll(async () => (await calls('setStorageItem')).map(({ options }) => options.key))
+      .poll(async () => (await calls('setStorageItem')).map((options) => options?.key))
       .toContain('multi.string.stringItems:v1');
-    expect(await page.evaluate(() => indexedDB.databases())).toEqual([]);
+    expect((await page.evaluate(() => indexedDB.databases())).map(({ name }) => name)).not.toContain('tovira');
 
-    await page.getByRole('button', { name: 'Copy' }).click();
-    await expect
-      .poll(() => calls('show'))
-      .toContainEqual(expect.objectContaining({ options: { text: 'Copied the code to clipboard.' } }));
-
+    // Without the report of a new TV's registration, which has a tag.
     const statistics = async () =>
       (await backend.reports()).filter(
-        ({ path, body }) => path === '/api/multi/activation-static' && body.appType === type
+        ({ path, body }) => path === '/api/multi/activation-static' && body.appType === type && !body.tag
       ).length;
     const comeBack = () => page.evaluate(() => window.device.setActive(true));
     await expect.poll(statistics).toBe(1);
@@ -116,14 +128,13 @@ test('a device that could not tell its id at first is not mixed up with others',
     sessionStorage.visited = 'yes';
   });
   const visitor = () => page.evaluate(() => localStorage.getItem('config.nativeVisitorId:v1'));
-  await page.goto(address);
-  await expect(start(page)).toHaveText('Ready');
+  await page.goto('/members/');
+  await expectStarted(page);
   expect(await visitor()).toBeNull();
 
   await page.evaluate(() => window.device.answer('Device.getId'));
   await page.reload();
-  await expect(start(page)).toHaveText('Ready');
-  expect(await visitor()).toMatch(/^"MOBILE:.{36}"$/);
+  await expect.poll(visitor).toMatch(/^"MOBILE:.{36}"$/);
 });
 
 test('a TV reports a failure under its plain group', async ({ device, backend, allowErrors }) => {

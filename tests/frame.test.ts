@@ -2,6 +2,7 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
+import { createAccount, manageSenior } from './people.ts';
 
 const wide = { width: 1280, height: 800 };
 const path = (page: Page) => new URL(page.url()).pathname;
@@ -147,18 +148,23 @@ test('the pen of the rail starts a new routine', async ({ newPerson }) => {
 test.describe('notes to the other side', () => {
   const callAddress = '**/triggerNoteAlert';
 
+  async function openCaregiver(page: Page): Promise<void> {
+    await main(page).getByRole('link', { name: 'Care' }).click();
+    await page.getByRole('button', { name: /^Daughter/ }).click();
+  }
+
   test('an emergency goes out for the right senior, and whoever reached nobody is told to call', async ({
     newPerson,
     backend,
     allowErrors
   }) => {
     allowErrors(/ClientError|status of 500/);
-    const [mum, ben] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+    const [mum, ben] = [await createAccount(backend, 'senior'), await newPerson({ role: 'caregiver' })];
     await linkPeople(backend, mum, ben);
     // The one who writes manages the senior: the own profile is another one.
     const { page } = ben;
-    await page.goto('/dev/dialogs/');
-    await expect(page.getByLabel('Links')).toHaveText('1');
+    await manageSenior(page, backend, mum, ben);
+    await openCaregiver(page);
     const linkId = `${mum.uid}_${ben.uid}`;
     const callForHelp = page.getByRole('alertdialog').filter({ hasText: 'Please call for help' });
 
@@ -181,8 +187,7 @@ test.describe('notes to the other side', () => {
             ? route.fulfill({ status: 500, json: {} })
             : route.fulfill({ json: { result: { deviceCount } } })
         );
-        await page.getByLabel('Payload').fill(JSON.stringify({ caregiverId: linkId }));
-        await press(page, 'controlDialogContactCaregiver');
+        await press(page, 'Call Me');
         const [request] = await Promise.all([page.waitForRequest(callAddress), press(page, label)]);
         expect(request.postDataJSON()).toMatchObject({
           data: {
@@ -198,32 +203,27 @@ test.describe('notes to the other side', () => {
         await page.unroute(callAddress);
       });
     }
-
-    await page.getByLabel('Payload').fill(JSON.stringify({ caregiverId: 'gone' }));
-    await press(page, 'controlDialogContactCaregiver');
-    await press(page, 'Emergency');
-    await expect(page.getByText('Caregiver link not found.')).toBeVisible();
   });
 
   test('a note that is slow to go out holds back the next one, but no call for help', async ({
     newPerson,
+    allowErrors,
     backend
   }) => {
-    const [mum, anna] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+    const [mum, anna] = [await newPerson({ role: 'senior' }), await createAccount(backend, 'caregiver')];
     await linkPeople(backend, mum, anna);
     const { page } = mum;
-    await page.goto('/dev/dialogs/');
-    await expect(page.getByLabel('Links')).toHaveText('1');
-    await page.getByLabel('Payload').fill(JSON.stringify({ caregiverId: `${mum.uid}_${anna.uid}` }));
+    await page.goto('/app/dashboard/');
+    await openCaregiver(page);
     const network = Promise.withResolvers<void>();
     await page.route(callAddress, async (route) => {
       if (route.request().postData()?.includes('checking')) await network.promise;
       await route.continue();
     });
 
-    await press(page, 'controlDialogContactCaregiver');
+    await press(page, 'Call Me');
     await press(page, 'Just checking in');
-    await press(page, 'controlDialogContactCaregiver');
+    await press(page, 'Call Me');
     await expect(page.getByRole('button', { name: 'I have a question' })).toBeDisabled();
     await press(page, 'Emergency');
     await expect(page.getByRole('alertdialog')).toContainText('Please call for help');
@@ -235,24 +235,16 @@ test.describe('notes to the other side', () => {
     await expect
       .poll(async () => (await texts()).sort())
       .toEqual([expect.stringContaining('Just checking in'), expect.stringContaining('EMERGENCY')]);
-  });
-});
 
-test('a relationship counts once it is confirmed', async ({ page }) => {
-  await page.goto('/dev/dialogs/');
-  const chosen = page.getByLabel('Relationship', { exact: true });
-  const choose = async (name: string) => {
-    await press(page, 'controlDialogRelationshipSelect');
-    await expect(page.getByRole('radio', { name: 'Son' })).toBeChecked();
-    await page.getByText(name, { exact: true }).click();
-  };
-  await choose('Doctor');
-  await page.keyboard.press('Escape');
-  await expect(page.getByRole('dialog')).toBeHidden();
-  await expect(chosen).toBeEmpty();
-  await choose('Daughter');
-  await page.getByRole('button', { name: 'Done' }).last().click();
-  await expect(chosen).toHaveText('daughter');
+    // The link ends while the notes are on offer.
+    allowErrors(/insufficient permissions/);
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await press(page, 'Call Me');
+    await backend.documents.update(`profileLinks/${mum.uid}_${anna.uid}`, { isDeleted: true });
+    await expect(page.getByText('You are always in control!')).toBeAttached();
+    await press(page, 'Emergency');
+    await expect(page.getByText('Caregiver link not found.')).toBeVisible();
+  });
 });
 
 test('the way to the permission for alerts over other apps, and back', async ({ newPerson }) => {

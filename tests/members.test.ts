@@ -219,12 +219,12 @@ test('a forgotten password is replaced with the PIN from the e-mail', async ({
   for (const secret of [password, code, token, realToken]) expect(told).not.toContain(secret);
 });
 
-test('a new password and the end of an account both need the old password', async ({
+test('a new password and the end of an account both need the old password, and a sign-in reopens it', async ({
   newPerson,
   backend,
   allowErrors
 }) => {
-  allowErrors(/400|ClientError/);
+  allowErrors(/400|status of 500|ClientError/);
   const anna = await newPerson({ role: 'senior' });
   const { page } = anna;
   await openPrivacy(page, 'Anna');
@@ -245,9 +245,26 @@ test('a new password and the end of an account both need the old password', asyn
   await field.fill(anna.password);
   await page.keyboard.press('Enter');
   await expect(dialog.getByRole('alert')).toHaveText('Incorrect password. Please try again.');
+  await backend.faults([{ path: '/api/tovira/deactivate-account', status: 500 }]);
+  await field.fill(password);
+  await page.keyboard.press('Enter');
+  await answer(page, 'Deletion Failed');
+  await backend.faults([]);
+
+  await page.reload(); // Still signed in.
+  await page.getByRole('button', { name: 'Delete My Account & Data' }).click();
   await field.fill(password);
   await page.keyboard.press('Enter');
   await answer(page, 'Account Deleted');
   await page.waitForURL((url) => url.pathname === '/');
   expect(await backend.documents.get(`profiles/${anna.uid}`)).toMatchObject({ isDeleted: true });
+
+  await page.goto('/members/login/email/');
+  await page.getByLabel('Email').fill(anna.email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await press(page, 'Login');
+  await page.waitForURL('**/app/dashboard/');
+  await expect
+    .poll(() => backend.documents.get(`profiles/${anna.uid}`))
+    .toMatchObject({ isDeleted: false, isSenior: true });
 });

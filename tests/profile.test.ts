@@ -114,10 +114,22 @@ test('leaving with changes asks, and each answer does what it says', async ({ ne
   await page.getByRole('link', { name: /Hello, Anna/ }).click();
   await expect(senior).toBeChecked();
   await nameField(page).fill('Anna Maria');
+  const pick = (name: string, buffer: Buffer) =>
+    inPhotoDrawer(page, (drawer) => drawer.locator('[type=file]').setInputFiles({ ...aPicture(name), buffer }));
+  await pick('letter.png', Buffer.from('Dear Anna'));
+  await expect(page.getByText('Failed to process image. Please try a different file.')).toBeVisible();
+  await pick('my.day.png', await page.screenshot());
   await press(page, 'Go back');
   await press(page, 'Yes - Save');
   await expect(page.getByText('Hello, Anna Maria')).toBeVisible();
-  expect(await backend.documents.get(`profiles/${uid}`)).toMatchObject({ nickname: 'Anna Maria', isSenior: true });
+  expect(await backend.documents.get(`profiles/${uid}`)).toMatchObject({
+    nickname: 'Anna Maria',
+    isSenior: true,
+    photoMedia: { fileName: 'my.day.webp' }
+  });
+  // The upright picture was cut to a square.
+  const photo = page.locator('main img[src*="/files/"]').first();
+  for (const side of ['naturalWidth', 'naturalHeight']) await expect(photo).toHaveJSProperty(side, 390);
 });
 
 test('a form is saved to its senior, and never to the next one', async ({ newPerson, backend, allowErrors }) => {

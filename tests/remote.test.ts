@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { control, openTv } from './tv.ts';
 
 const ring = (page: Page) => page.locator('.tv-focus-ring');
-const control = (page: Page, focusId: string) => page.locator(`[data-focus-id="${focusId}"]`);
 
 /** The ring takes one arrow in 150 ms, and a picker none in its first 200 ms. */
 async function press(page: Page, ...keys: string[]): Promise<void> {
@@ -51,15 +51,15 @@ test('the arrows lead the ring along the routes, and a lost place is found again
 
   await control(page, 'start').focus();
   await press(page, 'ArrowUp');
-  await expectRingAround(control(page, 'minutes'));
+  await expectRingAround(control(page, 'last'));
   await expect(ring(page).locator('div')).toHaveCSS('opacity', '1');
 
-  await control(page, 'minutes').evaluate((element) => {
+  await control(page, 'last').evaluate((element) => {
     element.blur();
     document.body.append(document.createElement('i'));
   });
-  await expect(control(page, 'minutes')).toBeFocused();
-  await control(page, 'minutes').evaluate((element) => element.remove());
+  await expect(control(page, 'last')).toBeFocused();
+  await control(page, 'last').evaluate((element) => element.remove());
   await expectRingAround(page.locator('main :focus'));
 
   await page.mouse.move(900, 1000);
@@ -118,35 +118,44 @@ test('a picker writes only what OK chose, and always gives the focus back', asyn
   await expect(format).toHaveText('International (DD/MM/YYYY)');
   await expect(format).toBeFocused();
   await expect(ok).toBeHidden();
+});
 
-  const minutes = control(page, 'minutes');
-  await minutes.click();
-  await page.locator('[data-popover-content]').getByText('9', { exact: true }).click();
-  await expect(pointedAt).toHaveText('9');
+test('a number is picked by mouse and remote together, and a click beside the panel changes nothing', async ({
+  device
+}) => {
+  const page = await openTv(await device('tv'), '/tv/options/visual-customization/?isAutoFocusDisabled=true');
+  const picker = control(page, 'option-background-transparency');
+  const ok = control(page, 'tv-range-ok-button');
+  const panel = page.locator('[data-popover-content]');
+  const less = Number(await picker.textContent()) - 2;
+  await picker.click();
+  await panel.getByText(`${less}`, { exact: true }).click();
+  await expect(panel.locator('output')).toHaveText(`${less}`);
   await press(page, 'ArrowUp', 'Enter');
-  await expect(minutes).toHaveText('8');
+  await expect(picker).toHaveText(`${less - 1}`);
   await expect(ok).toBeHidden();
-  await minutes.click();
+  await picker.click();
   await expect(ok).toBeFocused();
   await page.clock.runFor(250);
-  await page.mouse.click(900, 1040);
+  await page.mouse.click(900, 1075);
   await expect(ok).toBeHidden();
-  await expect(minutes).toBeFocused();
+  await expect(picker).toBeFocused();
 });
 
 test('on a phone the ring waits for an arrow outside a text field', async ({ device }) => {
   const page = await device('phone');
-  await page.goto('/dev/remote/');
+  await page.goto('/members/register/email/');
   await expect(ring(page)).toBeAttached();
   await page.clock.runFor(600);
   await page.getByLabel('Name').fill('Ann');
-  for (const key of ['ArrowLeft', 'ArrowLeft', 'x', 'Enter']) await page.keyboard.press(key);
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'x']) await page.keyboard.press(key);
   await expect(page.getByLabel('Name')).toHaveValue('Axnn');
   await expect(ring(page)).toBeHidden();
 
-  await control(page, 'start').focus();
-  await press(page, 'ArrowDown');
-  await expectRingAround(control(page, 'format'));
+  await page.getByRole('button', { name: 'Create an Account' }).focus();
+  await press(page, 'ArrowUp');
+  await expect(ring(page)).toBeVisible();
+  await expectRingAround(page.locator(':focus'));
   await page.getByLabel('Name').press('a');
   await expect(ring(page)).toBeHidden();
 });

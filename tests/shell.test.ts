@@ -7,7 +7,7 @@ import { createAccount, manageSenior } from './people.ts';
 
 const loader = (page: Page) => page.locator('#loader-backdrop');
 /** What a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
-const overtaken = /40[03] .*documents:(commit|batchGet)/;
+const overtaken = /40[03] .*documents:(commit|batchGet|runQuery)/;
 const greeting = (page: Page, name: string) => page.getByText(`Hello, ${name}`, { exact: true });
 const path = (page: Page) => new URL(page.url()).pathname;
 
@@ -165,7 +165,14 @@ test('the next person on a device sees nothing of the one before', async ({ newP
   await expect(greeting(page, 'Ben')).toBeVisible();
   await backend.documents.update(`profiles/${anna.uid}`, { nickname: 'Annabelle' });
   await page.clock.runFor(2000);
-  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/Anna|Secret/);
+  // The record of a shared device names the ids of all who use it.
+  const traces = await page.evaluate(() =>
+    JSON.stringify([{ ...localStorage, 'stores.tvLink.linkedTvDevices': '' }, { ...sessionStorage }])
+  );
+  for (const secret of [anna.uid, anna.email]) expect(traces).not.toContain(secret);
+  expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toMatch(
+    /Anna|Secret/
+  );
 });
 
 test('a sign-out in another tab takes the open dialog along', async ({ newPerson, allowErrors }) => {

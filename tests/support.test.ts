@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { control, openTv, press } from './tv.ts';
 
 const versionAddress = '**/api/multi/get-sideloaded-app-version*';
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -12,27 +13,39 @@ const calls = (page: Page, name: string) =>
     name
   );
 
+/** For the dialogs that no screen opens. */
 async function open(page: Page): Promise<Page> {
   await page.goto('/dev/support/');
   await expect(page.getByLabel('Start')).toHaveText('Ready');
-  await page.clock.fastForward(5000); // Until the automatic check.
   return page;
 }
 
-async function openOlderVersion(page: Page): Promise<Page> {
-  await page.addInitScript(() => window.device?.answer('App.getInfo', { version: '26.01.01', build: '2601011' }));
-  return open(page);
+async function startApp(page: Page): Promise<void> {
+  await page.goto('/app/settings/about-us/');
+  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
+  await page.clock.fastForward(5000); // Until the automatic check.
 }
 
-test('an update is offered, shows its progress, and the installer gets the downloaded file', async ({ device }) => {
-  const page = await openOlderVersion(await device('phone'));
+async function chooseInMenu(page: Page, entry: string): Promise<void> {
+  await expect(button(page, entry)).toHaveCount(0);
+  await control(page, 'header-popover-trigger').click();
+  await button(page, entry).click();
+}
+
+test('an update is offered, shows its progress, and the installer gets the downloaded file', async ({ newPerson }) => {
+  const { page } = await newPerson({ role: 'caregiver', device: 'phone' });
+  await page.addInitScript(() => {
+    for (const mark of ['pushPermissionRequested', 'overlayDialogShown']) localStorage.setItem(mark, 'true');
+    window.device.answer('App.getInfo', { version: '26.01.01', build: '2601011' });
+  });
+  await startApp(page);
   await expect(offer(page)).toContainText('Current Version: 26.01.01 (2601011)');
   await expectAtEase(page);
   await button(page, 'Yes, update now').click();
   await expect(offer(page)).toBeHidden(); // To the settings first, which counts as no refusal.
   expect(await calls(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
 
-  await open(page);
+  await startApp(page);
   await page.evaluate(() => window.device.holdDownloads(true));
   await button(page, 'Yes, update now').click();
   await expect(button(page, 'Downloading... (50%)')).toBeVisible();
@@ -46,10 +59,10 @@ test('an update is offered, shows its progress, and the installer gets the downl
     { uri: `/storage/emulated/0/Download/${download?.fileName}`, backupAppFile: false }
   ]);
 
-  await button(page, 'Check for updates').click();
+  await button(page, 'Check for Updates').click();
   await button(page, 'No, remind me later').click();
   const checked = page.waitForResponse(versionAddress);
-  await open(page);
+  await startApp(page);
   await checked;
   await page.clock.runFor(2000);
   await expect(offer(page)).toBeHidden();
@@ -61,16 +74,15 @@ test('on the desk TV an offer waits for the open dialog, and keys alone answer b
     await answer.promise;
     await route.fulfill({ json: { data: { version: '27.01.01', buildNumber: 2701011, downloadUrlPrefix: '/app' } } });
   });
-  await page.goto('/dev/support/?__device=tv');
-  await expect(page.locator('.tv-focus-ring')).toBeVisible();
-  await button(page, 'Review').press('Enter');
-  await expect(button(page, 'Yes, I want to help')).toBeFocused();
   const checked = page.waitForResponse(versionAddress);
+  await openTv(page, '/tv/options/general/?__device=tv');
+  await chooseInMenu(page, 'Device Info');
+  await expect(control(page, 'dialog-device-info-close')).toBeFocused();
   answer.resolve();
   await page.clock.fastForward(5000);
-  await checked;
-  await page.keyboard.press('ArrowUp');
-  await expect(page.getByRole('switch')).toBeFocused();
+  await (await checked).finished();
+  await page.clock.runFor(2000);
+  await expect(control(page, 'dialog-device-info-close')).toBeFocused();
   await expect(offer(page)).toBeHidden();
 
   await page.keyboard.press('Backspace');
@@ -119,12 +131,13 @@ test('an offer waits for the lock, and for whoever is typing', async ({ newPerso
 
 test('nothing is installed that did not arrive safely, and a refusal is explained', async ({ device, allowErrors }) => {
   allowErrors(/ClientError/);
-  const page = await open(await device('phone'));
+  const page = await openTv(await device('tv'), '/tv/options/general/');
   await page.evaluate(() => window.device.permit({ unknownAppSources: 'granted' }));
   async function expectFailure(words: string): Promise<void> {
-    await button(page, 'Install the last package').click();
+    await chooseInMenu(page, 'Install Last APK');
     await expect(page.getByRole('alertdialog')).toContainText(words);
     await button(page, 'OK').click();
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
   }
 
   await page.evaluate(() => window.device.answer('Essentials.downloadFile', { path: '' }));
@@ -139,7 +152,7 @@ test('nothing is installed that did not arrive safely, and a refusal is explaine
 
   const data = { version: '1', buildNumber: 1, downloadUrlPrefix: 'http://example.com/app' };
   await page.route(versionAddress, (route) => route.fulfill({ json: { data } }));
-  await button(page, 'Check for updates').click();
+  await chooseInMenu(page, 'Check for update');
   await expect.poll(() => calls(page, 'show')).toContainEqual({ text: 'You are already using the latest version.' });
   await expectFailure('could not verify');
   expect(await calls(page, 'downloadFile')).toHaveLength(2);
@@ -190,20 +203,21 @@ test('support reads about the device, and pages, filters and tidies its log', as
   await expect(log).toContainText('No logs found.');
 });
 
-test('a TV asks for a rating, recommends what runs on it, and insists on the right time', async ({ device }) => {
+test('a TV asks for a rating, recommends a file manager, and insists on the right time', async ({ device }) => {
   const page = await open(await device('tv'));
+  await expect(page.locator('.tv-focus-ring')).toBeVisible();
   for (const method of ['requestReview', 'openAppOnGooglePlay']) {
     await button(page, 'Review').click();
     await expect(button(page, 'Yes, I want to help')).toBeFocused();
+    await press(page, 'ArrowUp');
+    await expect(page.getByRole('switch')).toBeFocused();
     await button(page, 'Yes, I want to help').click();
     await expect.poll(() => calls(page, method)).toHaveLength(1);
   }
 
-  await button(page, 'No browser').click();
-  const apps = page.getByRole('alertdialog', { name: 'No Browser Found' }).getByRole('button', { name: /Browser/ });
-  await expect(apps).toHaveText([/Plain Browser/, /Sofa Browser/]);
-  await apps.last().click();
-  await expect(page.getByRole('link', { name: 'Site' })).toHaveAttribute('href', 'https://example.com/sofa');
+  await button(page, 'No file manager').click();
+  await page.getByRole('button', { name: /File Drawer/ }).click();
+  await expect(page.getByRole('link', { name: 'Site' })).toHaveAttribute('href', 'https://example.com/drawer');
   await button(page, 'Exit').click();
 
   await button(page, 'Wrong time').click();
@@ -212,4 +226,20 @@ test('a TV asks for a rating, recommends what runs on it, and insists on the rig
   await button(page, 'Exit App').click();
   expect(await calls(page, 'openDateTimeSettings')).toHaveLength(1);
   expect(await calls(page, 'exitApp')).toHaveLength(1);
+});
+
+test('a TV without a browser recommends those that run on it', async ({ device }) => {
+  const page = await device('tv');
+  await page.addInitScript(() =>
+    window.device.answer('Essentials.getDeviceInfo', {
+      deviceInfo: { deviceType: 'TV', sdkVersion: 34, cpuArch: 'arm64_v8a', hasBrowser: false }
+    })
+  );
+  await openTv(page, '/tv/options/about/?isAutoFocusDisabled=true');
+  await control(page, 'button-legal-0').click();
+  const apps = page.getByRole('alertdialog', { name: 'No Browser Found' }).getByRole('button', { name: /Browser/ });
+  await expect(apps).toHaveText([/Plain Browser/, /Sofa Browser/]);
+  await apps.last().click();
+  await button(page, 'Exit').click({ trial: true });
+  await expect(page.getByRole('link', { name: 'Site' })).toHaveCount(0); // Nothing could open it.
 });

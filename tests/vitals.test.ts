@@ -1,7 +1,7 @@
 // Readings: recording, looking through and correcting them, also for somebody else and on a bad line.
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
-import { expectAtEase } from './ease.ts';
+import { expectAccessible, expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { cutOff, setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
@@ -141,6 +141,7 @@ test('cards and table of a wide page follow the last choice, and show a label as
   }
   const label = '<img src=x onerror=alert(1)>';
   await addReading(backend, uid, 'custom', { type: 'other', label, value: 90, unit: 'cm' });
+  await addReading(backend, uid, 'older', { type: 'other', label, value: 91, unit: 'cm', measuredAt: daysAgo(1) });
   await page.goto(`${vitals}blood-pressure-pulse/`);
   await expect(latest(page)).toContainText(/145\s*mmHg\s*High\s*DIA\s*70\s*mmHg\s*Regular/);
   const trend = page.getByRole('region', { name: '7-Day Trend' });
@@ -171,6 +172,9 @@ test('cards and table of a wide page follow the last choice, and show a label as
   await expect(latest(page)).toContainText('Add your first reading to see results');
 
   await page.goto(`${vitals}other/`);
+  await expect(rows(page)).toHaveCount(2);
+  await page.getByRole('slider', { name: '7-Day Trend' }).press('End');
+  await expect(page.getByRole('tooltip')).toContainText(label);
   await choose(page, 0, 'Edit');
   await page.getByLabel('Label *').fill(' ');
   // Turning the tablet loses nothing.
@@ -183,6 +187,51 @@ test('cards and table of a wide page follow the last choice, and show a label as
   await button(page, 'No - Close').click();
   await choose(page, 0, 'Delete');
   await expect(page.getByText(`custom reading (${label}: 90 cm)?`)).toBeVisible();
+});
+
+test('a chart is read by finger, by keys and as a table; a custom range counts once it is applied', async ({
+  newPerson,
+  backend
+}) => {
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await page.setViewportSize({ width: 1280, height: 800 });
+  for (const [days, values] of [
+    [1, { systolic: 124, diastolic: 82 }],
+    [2, { systolic: 142, diastolic: 91, pulse: 74 }],
+    [3, { systolic: 131, diastolic: 84, pulse: 69 }],
+    [100, { systolic: 120, diastolic: 78, pulse: 67 }]
+  ] as const) {
+    await addReading(backend, uid, `bp${days}`, { type: 'blood-pressure-pulse', ...values, measuredAt: daysAgo(days) });
+  }
+  await page.goto(`${vitals}blood-pressure-pulse/`);
+  await expect(rows(page)).toHaveCount(3);
+  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
+  const figures = page.getByRole('table', { name: '7-Day Trend' });
+  await expect(figures.getByRole('row', { name: '124 82 not measured' })).toBeAttached();
+
+  const { tap } = await finger(page);
+  const tooltip = page.getByRole('tooltip');
+  await tap(page.getByRole('slider', { name: '7-Day Trend' }));
+  await expect(tooltip).toHaveText(/\d\d\/\d\d 00:00\s*SYS\s*142\s*DIA\s*91\s*Pulse\s*74/);
+  await page.keyboard.press('ArrowRight');
+  await expect(tooltip).toHaveText(/SYS\s*124\s*DIA\s*82\s*Pulse\s*--/);
+  await tap(page.getByRole('heading', { name: '7-Day Trend' }));
+  await expect(tooltip).toBeHidden();
+  await expectAccessible(page);
+
+  await button(page, 'Custom').click();
+  await expect(page.getByText(/· 7 days/)).toBeVisible();
+  await page.getByRole('button', { name: 'Date start' }).click();
+  await wheel(page, 'Year').press('ArrowUp');
+  await button(page, 'Done').click();
+  await expect(button(page, 'Apply')).toBeVisible();
+  await expect(page.getByText(/· 7 days/)).toBeVisible();
+  await expect(rows(page)).toHaveCount(3);
+  await button(page, 'Apply').click();
+  await expect(page.getByText(/· 37\d days/)).toBeVisible();
+  await expect(rows(page)).toHaveCount(4);
+  await button(page, '7d').click();
+  await expect(rows(page)).toHaveCount(3);
 });
 
 test("a caregiver never sees one senior's readings for another, and a bad line loses and doubles none", async ({

@@ -4,7 +4,10 @@ import { posix } from 'node:path';
 
 export type Imports = Map<string, string[]>;
 
-/** Types count too, and what is loaded on demand. */
+/** The project's own files that a source names. Types count too, and what is loaded on demand. */
+export const importsIn = (source: string) =>
+  Array.from(source.matchAll(/\b(?:from|import|import\()\s*'([.#][^']*)'/g), ([, name]) => name!);
+
 export function readImports(): Imports {
   const aliases: [string, string][] = Object.entries(JSON.parse(readFileSync('package.json', 'utf8')).imports);
   function locate(name: string, importer: string): string {
@@ -15,11 +18,8 @@ export function readImports(): Imports {
   const files = globSync('{src,backend,tests,tools}/**/*.{ts,svelte}').map((file) => file.replaceAll('\\', '/'));
   return new Map(
     files.map((file) => {
-      const names = readFileSync(file, 'utf8').matchAll(/\b(?:from |import |import\()'([.#][^']*)'/g);
-      return [
-        file,
-        [...names].map(([, name]) => locate(name!, file)).filter((path) => path !== file && existsSync(path))
-      ];
+      const names = importsIn(readFileSync(file, 'utf8'));
+      return [file, names.map((name) => locate(name, file)).filter((path) => path !== file && existsSync(path))];
     })
   );
 }

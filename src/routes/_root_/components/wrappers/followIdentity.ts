@@ -12,7 +12,7 @@ import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/accou
 import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
 import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/account/profile.ts';
-import { syncProfileLinks } from '#stores/links/profileLinks.ts';
+import { syncProfileLinks } from '#stores/links/liveLinks.ts';
 
 const clientError = errorReporter('_root_/components/wrappers/WrapperAuth');
 

@@ -15,8 +15,6 @@ import { forgetAtSignOut } from '../records/session.ts';
 import { toMillis } from '../records/times.ts';
 import type { Profile, ProfileLink } from '../records/types.ts';
 
-export { syncActiveSeniorCaregivers, syncActiveSeniorLink, syncProfileLinks } from './liveLinks.ts';
-
 const clientError = errorReporter('_root_/stores/profileLinks');
 
 /** What either side may say about the other while linking. */
