@@ -21,6 +21,8 @@ const source = '[_root_/stores/alerts/nativeAnswers]';
 const emptiedAt = persistedSyncStore<number>('stores.nativeAnswers.emptiedAt', 0);
 /** A TV has no member who could write them; its answers wait here for their endpoint. */
 const tvAnswers = persistedSyncStore<NativeQueuedResponse[]>('stores.nativeAnswers.tvAnswers', []);
+/** What was taken over from the plugin's queue and is still in it, as the clearing failed or the power went. */
+const takenOver = persistedSyncStore<string[]>('stores.nativeAnswers.takenOver', []);
 
 const alarmPrefixes = ['snooze', 'redisplay', 'device-alert', 'fallback', 'standalone', 'note-fcm'];
 
@@ -51,19 +53,45 @@ function keepAsOfflineResponses(queue: NativeQueuedResponse[]): void {
   });
 }
 
-/** In their order, as far as the line lets them through. One that the endpoint refuses would never count. */
+/** Keeps what the plugin's queue holds, each answer once, and then clears it. */
+async function takeOverQueue(isTv: boolean): Promise<void> {
+  const askedAt = Date.now();
+  const { queue = [] } = await ToviraAlerts.getFirestoreQueue();
+  const texts = queue.map((answer) => JSON.stringify(answer));
+  const before = get(takenOver);
+  const news = before.every((text, index) => text === texts[index]) ? queue.slice(before.length) : queue;
+  if (isTv) tvAnswers.update((waiting) => [...waiting, ...news]);
+  else keepAsOfflineResponses(news);
+  takenOver.set(texts);
+  if (queue.length) await ToviraAlerts.clearFirestoreQueue();
+  takenOver.set([]);
+  emptiedAt.set(askedAt);
+}
+
+/** Tells whether the endpoint has looked at the answer, which one that is down, slow or busy has not. */
+async function post(answer: Record<keyof NativeQueuedResponse, string | null>): Promise<boolean> {
+  const { status } = await fetch(addressOf(PUBLIC_TV_RESPOND_URL), {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ deviceId: get(alarmDeviceId), ...answer }),
+    signal: AbortSignal.timeout(formTimeout)
+  });
+  console.log(source, `The answer for routine ${answer.routineId} was posted: ${status}`);
+  return status < 500 && status !== 408 && status !== 429;
+}
+
+/**
+ * As far as the line lets them through. One that the endpoint refuses would never count. One that it fails at stays,
+ * with the later ones for the same alarm, whose order matters; the others don't wait for it.
+ */
 async function postTvAnswers(): Promise<void> {
+  const staying: string[] = [];
   for (const { scheduleId = null, routineId, userAction, alarmId = null } of get(tvAnswers)) {
-    const { status } = await fetch(addressOf(PUBLIC_TV_RESPOND_URL), {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ deviceId: get(alarmDeviceId), scheduleId, routineId, userAction, alarmId }),
-      signal: AbortSignal.timeout(formTimeout)
-    });
-    if (status >= 500) throw new Error(`The endpoint answered ${status}.`);
-    console.log(source, `The answer for routine ${routineId} was posted: ${status}`);
-    tvAnswers.update((waiting) => waiting.slice(1));
+    const alarm = scheduleId || (alarmId && scheduleIdOfAlarm(alarmId)) || routineId;
+    if (staying.includes(alarm) || !(await post({ scheduleId, routineId, userAction, alarmId }))) staying.push(alarm);
+    else tvAnswers.update((waiting) => waiting.filter((_, index) => index !== staying.length));
   }
+  if (staying.length) throw new Error('The endpoint is out of order.');
 }
 
 let isFlushing = false;
@@ -77,12 +105,8 @@ export async function flushNativeResponseQueue(): Promise<void> {
   if (isFlushing || (!isTv && !get(user))) return;
   isFlushing = true;
   try {
-    const askedAt = Date.now();
-    const { queue = [] } = await ToviraAlerts.getFirestoreQueue();
-    if (isTv) tvAnswers.update((waiting) => [...waiting, ...queue]);
-    else keepAsOfflineResponses(queue);
-    if (queue.length) await ToviraAlerts.clearFirestoreQueue();
-    emptiedAt.set(askedAt);
+    // What is kept already goes on its way all the same.
+    await takeOverQueue(isTv).catch((error) => console.warn(source, "The plugin's queue was not emptied:", error));
     if (isTv) await postTvAnswers();
     else void syncOfflineResponseQueue();
   } catch (error) {
