@@ -39,6 +39,21 @@ export const app: FirebaseApp | null = setUp(
     )
 );
 
+/**
+ * At the start the identity service is asked about the stored user, who is signed out for any answer but "yes", also for
+ * "out of order". A TV would come back as a stranger, without its seniors. So until then an outage counts as no network.
+ */
+function outlastOutage(started: Promise<void>): void {
+  const { fetch } = globalThis;
+  globalThis.fetch = async (address, options) => {
+    const response = await fetch(address, options);
+    const isOutage = response.status >= 500 || response.status === 408 || response.status === 429;
+    if (isOutage && /(identitytoolkit|securetoken)\./.test(String(address))) throw new TypeError('Failed to fetch');
+    return response;
+  };
+  void started.finally(() => (globalThis.fetch = fetch));
+}
+
 /*
  * Set up together with the app, because the other services send their first requests without a user when identity is
  * not there yet. Without a resolver for popups: it would load a script from the internet at once.
@@ -46,5 +61,6 @@ export const app: FirebaseApp | null = setUp(
 export const auth = setUp(() => {
   const service = initializeAuth(app!, { persistence: [indexedDBLocalPersistence, browserLocalPersistence] });
   if (localHost) connectAuthEmulator(service, location.origin, { disableWarnings: true });
+  outlastOutage(service.authStateReady());
   return service;
 });
