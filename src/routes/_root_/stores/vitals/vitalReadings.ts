@@ -1,5 +1,6 @@
 import { get, type Writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import type { QueryApi } from '../services/backend.ts';
@@ -178,25 +179,43 @@ export function subscribeDayVitals(
   });
 }
 
-/** The last seven days of what a TV shows, live, one list a kind, newest first. */
+const pauseAfterFailure = 30 * timeUnits.SECOND;
+
+/**
+ * The last seven days of what a TV shows, live, one list a kind, newest first. A listener that fails says nothing about
+ * its kind and starts again, as nobody is there to ask for that. `onLive` tells whether all are in touch with the server.
+ */
 export function subscribeTvVitals(
   seniorProfileId: string,
-  onChange: (type: VitalType, readings: VitalReading[]) => void
+  onChange: (type: VitalType, readings: VitalReading[]) => void,
+  onLive: (isLive: boolean) => void
 ): () => void {
   const from = midnightDaysAgo(7);
-  const stops = tvVitalTypes.map((type) =>
-    listenToList(
-      readings('subscribeTvVitals', seniorProfileId, { type, from }),
-      (list) => onChange(type, list),
-      (error) => {
+  const live: Partial<Record<VitalType, boolean>> = {};
+  const failed = new Set<VitalType>();
+  const stops = new Map<VitalType, () => void>();
+
+  function listen(type: VitalType): void {
+    function setLive(isLive: boolean): void {
+      live[type] = isLive;
+      onLive(tvVitalTypes.every((one) => live[one]));
+    }
+    function handleFailure(error: Error): void {
+      // One report until it has worked again.
+      if (live[type] || !failed.has(type))
         clientError(error, 'subscribeTvVitals', undefined, { params: { seniorProfileId, type } });
-        onChange(type, []);
-      }
-    )
-  );
-  return () => {
-    for (const stop of stops) stop();
-  };
+      failed.add(type);
+      setLive(false);
+      const timer = setTimeout(() => listen(type), pauseAfterFailure);
+      stops.set(type, () => clearTimeout(timer));
+    }
+    const source = { ...readings('subscribeTvVitals', seniorProfileId, { type, from }), onLive: setLive };
+    const stop = listenToList(source, (list) => onChange(type, list), handleFailure);
+    stops.set(type, stop);
+  }
+
+  tvVitalTypes.forEach(listen);
+  return () => stops.forEach((stop) => stop());
 }
 
 export type NewVitalReading = Omit<VitalReading, 'id' | 'createdAt' | 'updatedAt'>;
