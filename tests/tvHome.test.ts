@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { newRoutine } from '../backend/seed.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expectAccessible } from './ease.ts';
 import { expect, test } from './fixtures.ts';
@@ -93,7 +94,8 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
   backend,
   allowErrors
 }) => {
-  allowErrors(/Anonymous auth failed/, /503/, /ClientError/);
+  // A heartbeat may be on its way to the record that is deleted.
+  allowErrors(/Anonymous auth failed/, /503/, /ClientError/, /404 .*documents:commit/);
   const page = await device('tv');
   await page.route('**/accounts:signUp*', (route) => route.fulfill({ status: 503 }), { times: 1 });
   const failure = page.waitForEvent('console', (message) => message.text().includes('Anonymous auth failed'));
@@ -138,6 +140,55 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
     .toMatchObject({ linkCode: expect.any(String), fcmToken: expect.any(String) });
 });
 
+test('on a silent line a TV starts and says what it lacks, and an outage costs it neither seniors nor answers', async ({
+  device,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/status of (429|503)/, /ClientError/);
+  const page = await openTv(await device('tv'));
+  const { ids } = await linkSeniors(backend, 'Margaret');
+  const seniorProfileId = ids[0]!;
+  await measure(backend, seniorProfileId, { type: 'heart-rate-pulse', heartRate: 68 });
+  await expect(control(page, 'sidebar-senior-0')).toContainText('Margaret');
+
+  // The identity service gives up after 30 seconds at the earliest.
+  await setLine(page.context(), 'silent');
+  await Promise.all([page.waitForRequest(/accounts:lookup/), page.reload()]);
+  await expect.poll(() => callsOf(page, 'getFirestoreQueue'), { timeout: 25_000 }).not.toHaveLength(0);
+  await expect(page.getByRole('img', { name: 'Loading' }).or(page.getByText("couldn't be loaded"))).toBeVisible();
+  await page.clock.fastForward(10_000);
+  await expect(page.getByText("couldn't be loaded")).toBeVisible();
+
+  await page.goto('/favicon.svg');
+  await setLine(page.context(), 'good');
+  await page.route(/accounts:lookup/, (route) => route.fulfill({ status: 503, json: { error: { message: 'DOWN' } } }));
+  await page.goto('/tv/');
+  await expect(card(page, 'Heart Rate')).toContainText('68');
+
+  // Paused, so that care makes no occurrences of its own.
+  const routine = newRoutine(seniorProfileId, new Date(), 0, {
+    routineTypeCode: 'medication',
+    title: 'Pill',
+    time: '08:00'
+  });
+  await backend.documents.set('routines/pills', { ...routine, isActive: false });
+  const dose = { routineId: 'pills', seniorProfileId, scheduledTime: new Date().toISOString(), status: 'upcoming' };
+  await backend.documents.set('routineSchedules/dose', {
+    ...dose,
+    userAction: 'none',
+    snoozeCount: 0,
+    deviceDetails: {},
+    isDeleted: false
+  });
+  await page.route('**/tvRespondToSchedule', (route) => route.fulfill({ status: 429 }), { times: 1 });
+  await page.evaluate(() => window.device.queueAnswer({ routineId: 'pills', scheduleId: 'dose', userAction: 'taken' }));
+  await expect(async () => {
+    await page.clock.fastForward(60_000);
+    expect(await backend.documents.get('routineSchedules/dose')).toMatchObject({ userAction: 'taken' });
+  }).toPass({ timeout: 30_000 });
+});
+
 test('no arrow and no Back leads to a dead end', async ({ device, backend }) => {
   const page = await openTv(await device('tv'), '/tv/link-account/');
   await expectNoDeadEnds(page);
@@ -168,6 +219,48 @@ test('no arrow and no Back leads to a dead end', async ({ device, backend }) => 
   await expect(page.getByRole('banner')).toContainText('Ben');
   await expect(control(page, 'senior-item-0')).toBeFocused();
   await expectNoDeadEnds(page);
+});
+
+test('the top bar switches inputs, and "Reset All" forgets the settings but not the seniors', async ({
+  device,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/No <b>signal/);
+  const page = await device('tv');
+  await page.addInitScript(() => localStorage.setItem('stores.customization.displayInputSources', 'true'));
+  await openTv(page, '/tv/options/general/');
+  const { path } = await linkSeniors(backend, 'Margaret');
+  await expect(control(page, 'sidebar-senior-0')).toContainText('Margaret');
+  await control(page, 'button-inputs').focus();
+  await press(page, 'Enter');
+  await expect(page.getByRole('button', { name: 'HDMI 1' })).toBeFocused();
+  await page.evaluate(() => window.device.reject('Essentials.launchInput', 'No <b>signal</b>'));
+  await press(page, 'ArrowRight', 'Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('No <b>signal</b>');
+  await expect(page.getByRole('button', { name: /^Close \(\d+\)/ })).toBeFocused();
+  await press(page, 'Backspace');
+  await expect(control(page, 'button-inputs')).toBeFocused();
+  expect(await callsOf(page, 'launchInput')).toEqual([{ id: 'hdmi2' }]);
+  await control(page, 'header-popover-trigger').focus();
+  await press(page, 'Enter');
+  await expect(control(page, 'button-learn-more')).toBeFocused();
+  await press(page, 'ArrowRight');
+  await expect(control(page, 'header-popover-trigger')).toBeFocused();
+  await press(page, 'ArrowRight', 'Enter');
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'light');
+  await press(page, 'ArrowLeft', 'Enter');
+  await expect(control(page, 'button-learn-more')).toBeFocused();
+  await control(page, 'button-reset-all').focus();
+  await press(page, 'Enter');
+  await expect(page.getByRole('button', { name: 'No, cancel' })).toBeFocused();
+  const reload = page.waitForEvent('load');
+  await press(page, 'ArrowRight', 'Enter');
+  await reload;
+  await awaitTv(page);
+  await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
+  await expect(control(page, 'sidebar-senior-0')).toContainText('Margaret');
+  expect((await backend.documents.list('devices')).map(({ id }) => `devices/${id}`)).toEqual([path]);
 });
 
 test('a phone loads nothing of the TV', async ({ newPerson }) => {

@@ -2,6 +2,7 @@ import { on } from 'svelte/events';
 import { get } from 'svelte/store';
 import { goto } from '$app/navigation';
 import { initNativeAlarms, retryAlarmPermissions } from '#components/alerts/native/nativeAlarms.ts';
+import { scheduleIdentitySync } from '#components/alerts/native/nativeIdentity.ts';
 import { ToviraAlerts } from '#lib/app-template/plugins/toviraAlerts.ts';
 import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activation.ts';
 import { resetInterface } from '#lib/app-template/stores/model.ts';
@@ -14,8 +15,10 @@ import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 import { paths, tvDashboardPath } from '#navigation/paths.ts';
+import { flushNativeResponseQueue } from '#stores/alerts/nativeAnswers.ts';
 import { registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { checkInPeriod } from '#stores/devices/ownDevice.ts';
+import { anonUid } from '#stores/records/declarations.ts';
 import { onReconnect } from '#stores/services/network.ts';
 import { initializeStores } from './stores/index.ts';
 import {
@@ -70,13 +73,24 @@ async function openFirstSenior(): Promise<void> {
   await goto(tvDashboardPath(first.id), { replace: true });
 }
 
-/** What runs for as long as the TV is on. Returns what stops it. */
-function startServices(): () => void {
+/** The alarms need the TV's id and no sign-in. Returns what stops looking after them. */
+function startAlarms(): () => void {
+  console.log(`${source} Calling initNativeAlarms...`);
+  void initNativeAlarms().then(() => console.log(`${source} initNativeAlarms completed.`));
+  // The plugin doesn't tell when it keeps an answer that it could not send, and a TV is seldom started anew.
+  const collecting = setInterval(() => isNative && void flushNativeResponseQueue(), timeUnits.MINUTE);
+  const stopWatching = on(document, 'visibilitychange', () => isPageVisible() && void retryAlarmPermissions());
+  return () => {
+    clearInterval(collecting);
+    stopWatching();
+  };
+}
+
+/** Keeps the TV's record for as long as it is on. Returns what stops that. */
+function startRecord(): () => void {
   const stopListening = startDeviceListener();
   void verifyDeviceOnLoad();
   void registerFcmToken();
-  console.log(`${source} Calling initNativeAlarms...`);
-  void initNativeAlarms().then(() => console.log(`${source} initNativeAlarms completed.`));
 
   // Caregivers see a device as offline that hasn't been heard of for 40 minutes.
   const heartbeat = setInterval(sendTvHeartbeat, checkInPeriod);
@@ -85,12 +99,10 @@ function startServices(): () => void {
     void verifyDeviceOnLoad();
     void registerFcmToken();
   });
-  const stopWatching = on(document, 'visibilitychange', () => isPageVisible() && void retryAlarmPermissions());
   return () => {
     stopListening();
     clearInterval(heartbeat);
     stopCatchingUp();
-    stopWatching();
   };
 }
 
@@ -106,14 +118,24 @@ export function startUp({ onReady, onEnd }: Milestones): () => void {
   const life = new AbortController();
   setActivationExtraFieldsProvider(() => ({ profileUUIDs: get(linkedSeniorIds) }));
 
+  function keepRunning(start: () => () => void): void {
+    if (!life.signal.aborted) life.signal.addEventListener('abort', start());
+  }
+
   async function run(): Promise<void> {
     if (isNative) await resetInterface();
-    await signIn(life.signal);
+    const formerId = get(anonUid);
+    const signingIn = signIn(life.signal);
+    // On a silent line the sign-in takes up to a minute. A TV that knows who it is goes ahead meanwhile.
+    await (formerId ? Promise.race([signingIn, delay(longestLoader)]) : signingIn);
     if (isNative) await setTvMode();
     await Promise.race([initializeStores(), delay(longestLoader)]);
     await openFirstSenior();
-    if (life.signal.aborted) return;
-    life.signal.addEventListener('abort', startServices());
+    keepRunning(startAlarms);
+    void signingIn.then(() => {
+      keepRunning(startRecord);
+      if (isNative && formerId && formerId !== get(anonUid)) scheduleIdentitySync();
+    });
     await awaitBootStep();
     onReady();
     await delay(500);
