@@ -14,7 +14,7 @@ import type { StoredRecord } from '../records/normalizers.ts';
  * - Times may be of any kind of `Time`, and undefined fields are left out.
  * - Live lists show the change when the server has taken it, which can be a moment after the write has ended.
  *
- * All are transactions, and none goes through the database that listens. Its plain writes wait in memory for as long as
+ * All but `touchRecord` are transactions, and none goes through the database that listens. Its plain writes wait in memory for as long as
  * it takes, while its listeners show records that are not the server's; and one of its transactions that gets no reply
  * holds up every further write and every listener.
  */
@@ -60,6 +60,22 @@ function transactAfter<Result>(
  */
 export const transact = <Result>(work: Work<Result>, seconds?: number): Promise<Result> =>
   transactAfter(undefined, work, seconds);
+
+/**
+ * For a sign of life, where order and time of arrival don't matter. No transaction: each of those leaves a listener on
+ * the page for good, and a TV is on for weeks.
+ */
+export function touchRecord(
+  collectionName: string,
+  id: string,
+  makeFields: (firestore: FirestoreApi) => StoredRecord
+): Promise<void> {
+  return inTime(async () => {
+    assertOnline();
+    const firestore = await loadReads();
+    await firestore?.updateDoc(firestore.doc(firestore.db, collectionName, id), makeFields(firestore));
+  });
+}
 
 /** The record that a form is about to make. */
 export type Draft = { id: string };

@@ -15,7 +15,7 @@ import { toMillis } from '#stores/records/times.ts';
 import type { DeviceRecord, Profile } from '#stores/records/types.ts';
 import { loadAuth } from '#stores/services/backend.ts';
 import { fetchRecord, listenToRecord } from '#stores/services/listen.ts';
-import { transact } from '#stores/services/writes.ts';
+import { touchRecord, transact } from '#stores/services/writes.ts';
 
 /*
  * The TV's side of its `devices` record, whose id is its anonymous sign-in. The TV writes its own facts and a link code;
@@ -67,15 +67,15 @@ export function isLinkCodeExpired(): boolean {
   return !generatedAt || Date.now() - generatedAt > linkCodeLifetimeMs;
 }
 
+/** As far as the listener knows. */
+let hasRecord = false;
+
 /** Tells caregivers that the TV is on. Never fails. */
 export async function sendTvHeartbeat(): Promise<void> {
-  const id = get(tvDeviceId);
-  if (!id) return;
-  await transact(async (transaction, { db, doc, serverTimestamp }) => {
-    const reference = doc(db, 'devices', id);
+  if (!hasRecord) return;
+  await touchRecord('devices', get(tvDeviceId), ({ serverTimestamp }) => {
     const now = serverTimestamp();
-    if (!(await transaction.get(reference)).exists()) return;
-    transaction.update(reference, { lastActive: now, lastCheckIn: now, isOnline: true, updatedAt: now });
+    return { lastActive: now, lastCheckIn: now, isOnline: true, updatedAt: now };
   }).catch(() => {}); // The next one follows within minutes.
 }
 
@@ -198,6 +198,7 @@ export function startDeviceListener(): () => void {
 
   function handleRecord(device: DeviceRecord | null): void {
     reports++;
+    hasRecord = !!device;
     if (!device) {
       console.warn(source, 'startDeviceListener: Device doc disappeared — recreating');
       lastKey = undefined;
@@ -215,6 +216,7 @@ export function startDeviceListener(): () => void {
       // The next start repairs what this one could not.
       if (!device.linkCode || Object.keys(findRepairs(device, id, null)).length) writeOwnRecord().catch(() => {});
       void registerFcmToken();
+      void sendTvHeartbeat();
     }
     if (!lastKey && ids.length) countDevice('login', id);
     lastKey = ids.join();

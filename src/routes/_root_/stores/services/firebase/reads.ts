@@ -25,6 +25,7 @@ export {
   serverTimestamp,
   startAfter,
   Timestamp,
+  updateDoc,
   where
 } from 'firebase/firestore/lite';
 
