@@ -402,6 +402,8 @@
     root.innerHTML = `<style>
       details { position: fixed; z-index: 2147483647; right: 8px; bottom: 8px; max-width: 200px; padding: 8px 12px;
         border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9 }
+      output { position: fixed; z-index: 2147483647; left: 50%; bottom: 10vh; translate: -50%; padding: .6em 1.2em;
+        border-radius: 2em; background: #374151; color: #fff; font: max(14px, 1.25vw) system-ui; pointer-events: none }
       summary { cursor: pointer }
       button { display: block; width: 100%; margin-top: 6px; padding: 8px; border: 0; border-radius: 8px; font: inherit }
     </style><details><summary>Device: ${settings.kind}</summary></details>`;
@@ -440,6 +442,14 @@
       panel.append(button);
     }
     document.documentElement.append(host);
+
+    // The system draws these, and on a TV they are the only ones.
+    plugins.Toast.show = ({ text }) => {
+      const toast = document.createElement('output');
+      toast.textContent = text;
+      root.append(toast);
+      setTimeout(() => toast.remove(), 3000);
+    };
   }
 
   /** @param {object} differences */
