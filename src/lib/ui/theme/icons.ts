@@ -90,9 +90,9 @@ export const productIcons = {
   'privacy-security-change-profile-password': 'password-duotone',
   'privacy-security-delete-account': 'trash-duotone',
   // Television
-  'tv-blood-pressure': 'heartbeat-duotone',
+  'tv-blood-pressure': 'gauge-duotone',
   'tv-blood-sugar': 'drop-duotone',
   'tv-body-temperature': 'thermometer-simple-duotone',
-  'tv-dashboard': 'calendar-check-duotone',
+  'tv-dashboard': 'heartbeat-duotone',
   'tv-heart-rate': 'heart-duotone'
 } as const;
