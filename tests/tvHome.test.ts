@@ -138,6 +138,10 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
   await expect
     .poll(() => findTv(backend))
     .toMatchObject({ linkCode: expect.any(String), fcmToken: expect.any(String) });
+
+  // As when the token is written in the very moment of the deletion.
+  await backend.documents.set(path, { fcmToken: 'token' });
+  expect(await findTv(backend)).toMatchObject({ linkCode: expect.any(String) });
 });
 
 test('on a silent line a TV starts and says what it lacks, and an outage costs it neither seniors nor answers', async ({

@@ -92,13 +92,14 @@ function startRecord(): () => void {
   void verifyDeviceOnLoad();
   void registerFcmToken();
 
-  // Caregivers see a device as offline that hasn't been heard of for 40 minutes.
-  const heartbeat = setInterval(sendTvHeartbeat, checkInPeriod);
-  const stopCatchingUp = onReconnect(() => {
+  function checkIn(): void {
     void sendTvHeartbeat();
     void verifyDeviceOnLoad();
     void registerFcmToken();
-  });
+  }
+  // Caregivers see a device as offline that hasn't been heard of for 40 minutes.
+  const heartbeat = setInterval(checkIn, checkInPeriod);
+  const stopCatchingUp = onReconnect(checkIn);
   return () => {
     stopListening();
     clearInterval(heartbeat);

@@ -210,11 +210,11 @@ export function startDeviceListener(): () => void {
     if (device.linkCodeGeneratedAt) linkCodeGeneratedAt.set(toMillis(device.linkCodeGeneratedAt));
     const ids = device.linkedSeniorProfileIds ?? [];
     takeSeniorIds(ids);
+    // At any time: the push token can begin a deleted record anew. What fails is tried again after the next heartbeat.
+    if (!device.linkCode || Object.keys(findRepairs(device, id, null)).length) writeOwnRecord().catch(() => {});
     if (ids.join() === lastKey) return;
 
     if (lastKey === undefined) {
-      // The next start repairs what this one could not.
-      if (!device.linkCode || Object.keys(findRepairs(device, id, null)).length) writeOwnRecord().catch(() => {});
       void registerFcmToken();
       void sendTvHeartbeat();
     }
