@@ -137,7 +137,9 @@ export async function refreshLinkCode(): Promise<void> {
 
 function takeSeniorIds(ids: string[]): void {
   linkedSeniorIds.set(ids);
-  linkedSeniors.update((seniors) => seniors.filter(({ id }) => ids.includes(id)));
+  const staying = get(linkedSeniors).filter(({ id }) => ids.includes(id));
+  // Only a change: it has the push token written anew, which is reported here again.
+  if (staying.length < get(linkedSeniors).length) linkedSeniors.set(staying);
 }
 
 async function recreateRecord(caller: string): Promise<void> {
