@@ -67,7 +67,7 @@ export function isLinkCodeExpired(): boolean {
   return !generatedAt || Date.now() - generatedAt > linkCodeLifetimeMs;
 }
 
-/** As far as the listener knows. */
+/** As far as the server has said. */
 let hasRecord = false;
 
 /** Tells caregivers that the TV is on. Never fails. */
@@ -163,6 +163,7 @@ export async function verifyDeviceOnLoad(): Promise<void> {
   try {
     const device = await fetchRecord<DeviceRecord>({ collection: 'devices', id, idField: null });
     if (reports !== reportsBefore) return;
+    hasRecord = !!device;
     if (device) return takeSeniorIds(device.linkedSeniorProfileIds ?? []);
     console.warn(source, 'verifyDeviceOnLoad: Device doc missing — self-healing by recreating');
     await recreateRecord('verifyDeviceOnLoad');
