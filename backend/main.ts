@@ -52,10 +52,10 @@ export async function startBackend({ port, folder, site, hasDemoPeople = true }:
   const clock = createClock(journal);
   const outbox = createOutbox(clock.now);
   const auth = createAuth({ journal, projectId, clock, outbox });
-  const { verifyToken } = auth.accounts;
+  const { verifyToken, hasEnded } = auth.accounts;
   const push = createPush(outbox);
   const functions = createFunctions(projectId, verifyToken);
-  const realtime = createRealtimeDatabase({ clock, verifyToken });
+  const realtime = createRealtimeDatabase({ clock, verifyToken, hasEnded });
   const context: Context = {
     clock,
     journal,

@@ -118,6 +118,20 @@ it.each([
   expect(await (await fetch(`${url}/__local/presence`)).json()).toBeNull();
 });
 
+it('takes no note of presence from a sign-in that has ended', async () => {
+  const { idToken, localId } = await register();
+  const socket = new WebSocket(`${url}/.ws`);
+  await once(socket, 'message');
+  async function ask(a: string, b: object) {
+    socket.send(JSON.stringify({ t: 'd', d: { r: 1, a, b } }));
+    return JSON.parse(String((await once(socket, 'message'))[0])).d.b.s;
+  }
+  expect(await ask('auth', { cred: idToken })).toBe('ok');
+  await post('/api/tovira/deactivate-account', { idToken });
+  expect(await ask('p', { p: `presence/${localId}`, d: true })).toBe('permission_denied');
+  socket.close();
+});
+
 it('is of no use to a foreign page', async () => {
   expect((await post('/registerdevice', { deviceId: 'x' }, { origin: 'https://example.com' })).status).toBe(403);
   expect((await fetch(`${url}/__local/`)).headers.get('content-security-policy')).toBe("frame-ancestors 'none'");
@@ -137,6 +151,10 @@ const endings: Record<string, (owner: Member) => Promise<Response>> = {
     return post('/api/tovira/submit-new-password', { token: data.resetToken, newPassword: 'the second' });
   },
   'a change of the password': ({ idToken }) => identity('update', { idToken, password: 'the second' }),
+  async 'the first proof of the address, by Google'({ email }) {
+    const { idToken } = await (await post('/__local/google-accounts', { email })).json();
+    return identity('signInWithIdp', { postBody: `providerId=google.com&id_token=${idToken}` });
+  },
   'closing the account': ({ idToken }) => post('/api/tovira/deactivate-account', { idToken })
 };
 

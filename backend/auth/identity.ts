@@ -149,14 +149,16 @@ export function createIdentity(options: {
       const known = accounts.find('googleId', id) ?? byEmail;
       if (!known && body.autoCreate === false) throw new IdentityError('USER_NOT_FOUND');
       const account = known ?? accounts.create({ displayName: name, photoUrl: picture });
+      // Whoever registered this address without ever proving that it is theirs must not share the owner's account.
+      const isUnproven = account.email === email && !account.emailVerified;
+      if (isUnproven) accounts.endSignIns(account.uid);
       const linked = accounts.change(account.uid, {
         google: { id, email },
         email: account.email ?? (byEmail ? undefined : email),
         emailVerified: account.emailVerified || !account.email || account.email === email,
         displayName: account.displayName ?? name,
         photoUrl: account.photoUrl ?? picture,
-        // Whoever registered this address without ever proving that it is theirs must not share the owner's account.
-        password: account.email === email && !account.emailVerified ? undefined : account.password
+        password: isUnproven ? undefined : account.password
       });
       const rawUserInfo = JSON.stringify({ id, email, name, picture, verified_email: true });
       const session = signIn(linked, 'google.com');

@@ -41,8 +41,9 @@ function joinParts(take: (text: string) => void): (frame: string) => void {
 export function createRealtimeDatabase(options: {
   clock: Clock;
   verifyToken(token: string | undefined): User | undefined;
+  hasEnded(user: User): boolean;
 }): { upgrade: SocketHandler; close(): void; data(): unknown } {
-  const { clock, verifyToken } = options;
+  const { clock, verifyToken, hasEnded } = options;
   let data: unknown = null;
 
   const sockets = createSockets('/.ws', (socket, request) => {
@@ -61,7 +62,7 @@ export function createRealtimeDatabase(options: {
 
     function answer(action: string, path: string, value: unknown, credential?: string): Answer {
       const [area, owner] = segmentsOf(checkPath(path));
-      const isOwn = !!user && area === 'presence' && owner === user.uid;
+      const isOwn = !!user && !hasEnded(user) && area === 'presence' && owner === user.uid;
       const entries = () => {
         const children = Object.entries(value as Tree);
         if (children.length > limits.places) throw new RangeError('Too many places.');
