@@ -1,5 +1,6 @@
 import { scaleLinear } from 'd3-scale';
 import { area, curveLinear, curveMonotoneX, line } from 'd3-shape';
+import { clamp } from '#lib/multi/utils/numbers.ts';
 
 export interface Series {
   name: string;
@@ -116,7 +117,7 @@ export function layOutChart(options: ChartOptions) {
     /** Only every so many labels have room. */
     labelStride: Math.max(1, Math.ceil((3 * axisLabelSize) / step)),
     xOf: (index: number) => x(index),
-    indexAt: (pixel: number) => Math.min(count - 1, Math.max(0, Math.round(x.invert(pixel))))
+    indexAt: (pixel: number) => clamp(Math.round(x.invert(pixel)), 0, count - 1)
   };
 }
 

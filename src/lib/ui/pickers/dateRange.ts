@@ -1,4 +1,5 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { counted } from '#lib/multi/utils/numbers.ts';
 import { formatDate, monthName } from './dateWheel.ts';
 
 /** Local days such as "2026-07-04"; both belong to the range. */
@@ -43,5 +44,5 @@ export function describeRange(range: DateRange): string {
   const { from, to } = rangeMoments(range);
   const days = Math.round((to.getTime() - from.getTime()) / timeUnits.DAY);
   const spell = (date: Date) => `${date.getDate()} ${monthName(date.getMonth() + 1).slice(0, 3)} ${date.getFullYear()}`;
-  return `${spell(from)} → ${spell(to)} · ${days} ${days === 1 ? 'day' : 'days'}`;
+  return `${spell(from)} → ${spell(to)} · ${counted(days, 'day')}`;
 }

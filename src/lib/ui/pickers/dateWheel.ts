@@ -1,6 +1,7 @@
 /** The calendar behind `DatePicker`: dates as text, and which days, months and years can be chosen. */
+import { clamp } from '#lib/multi/utils/numbers.ts';
 import { twoDigits } from '#lib/multi/utils/time.ts';
-import type { WheelRow } from '../wheels/wheelRows.ts';
+import { numberRows } from '../wheels/wheelRows.ts';
 
 export interface CalendarDate {
   year: number;
@@ -61,8 +62,6 @@ export function dateLimits(minDate?: string, maxDate?: string): DateLimits {
   };
 }
 
-const clamp = (value: number, [first, last]: readonly [number, number]) => Math.min(last, Math.max(first, value));
-
 function monthRange(year: number, { min, max }: DateLimits) {
   return [year === min.year ? min.month : 1, year === max.year ? max.month : 12] as const;
 }
@@ -75,22 +74,15 @@ function dayRange(year: number, month: number, { min, max }: DateLimits) {
 
 /** The date within the limits that is closest part by part: first the year, then the month, then the day. */
 export function clampDate(date: CalendarDate, limits: DateLimits): CalendarDate {
-  const year = clamp(date.year, [limits.min.year, limits.max.year]);
-  const month = clamp(date.month, monthRange(year, limits));
-  return { year, month, day: clamp(date.day, dayRange(year, month, limits)) };
+  const year = clamp(date.year, limits.min.year, limits.max.year);
+  const month = clamp(date.month, ...monthRange(year, limits));
+  return { year, month, day: clamp(date.day, ...dayRange(year, month, limits)) };
 }
 
-function rows([first, last]: readonly [number, number], label: (value: number) => string): WheelRow<number>[] {
-  return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => ({
-    label: label(first + index),
-    value: first + index
-  }));
-}
-
-export const yearRows = ({ min, max }: DateLimits) => rows([min.year, max.year], String);
-export const monthRows = (year: number, limits: DateLimits) => rows(monthRange(year, limits), monthName);
+export const yearRows = ({ min, max }: DateLimits) => numberRows(min.year, max.year, String);
+export const monthRows = (year: number, limits: DateLimits) => numberRows(...monthRange(year, limits), monthName);
 export const dayRows = (year: number, month: number, limits: DateLimits) =>
-  rows(dayRange(year, month, limits), twoDigits);
+  numberRows(...dayRange(year, month, limits), twoDigits);
 
 /**
  * One wheel was turned. A day that a shorter month lacks comes back with the next longer one, so that the wheel may pass

@@ -1,6 +1,7 @@
 /** The clock behind `TimePicker`: times as text, and the hours as people read them. */
+import { clamp } from '#lib/multi/utils/numbers.ts';
 import { twoDigits } from '#lib/multi/utils/time.ts';
-import type { WheelRow } from '../wheels/wheelRows.ts';
+import { numberRows, type WheelRow } from '../wheels/wheelRows.ts';
 
 export type HourMode = '12' | '24';
 interface ClockTime {
@@ -9,25 +10,21 @@ interface ClockTime {
   minute: number;
 }
 
-const numbers = (length: number, first: number, label: (value: number) => string): WheelRow<number>[] =>
-  Array.from({ length }, (_, index) => ({ label: label(first + index), value: first + index }));
-
-export const minuteRows = numbers(60, 0, twoDigits);
-export const hourRows = { '12': numbers(12, 1, String), '24': numbers(24, 0, twoDigits) };
+export const minuteRows = numberRows(0, 59, twoDigits);
+export const hourRows = { '12': numberRows(1, 12, String), '24': numberRows(0, 23, twoDigits) };
 export const periodRows: WheelRow<string>[] = [
   { label: 'AM', value: 'AM' },
   { label: 'PM', value: 'PM' }
 ];
 
 const wholeNumber = (text = '') => parseInt(text, 10) || 0;
-const limit = (value: number, last: number) => Math.min(last, Math.max(0, value));
 
 /** Reads hour:minute; without a text it is now, and a part that is no number counts as 0. */
 export function parseTime(text: string | undefined): ClockTime {
   if (!text) return { hour: new Date().getHours(), minute: new Date().getMinutes() };
   const parts = text.split(':');
   if (parts.length < 2) return { hour: 0, minute: 0 };
-  return { hour: limit(wholeNumber(parts[0]), 23), minute: limit(wholeNumber(parts[1]), 59) };
+  return { hour: clamp(wholeNumber(parts[0]), 0, 23), minute: clamp(wholeNumber(parts[1]), 0, 59) };
 }
 
 export const formatTime = ({ hour, minute }: ClockTime) => `${twoDigits(hour)}:${twoDigits(minute)}`;

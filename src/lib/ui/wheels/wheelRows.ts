@@ -9,6 +9,14 @@ export interface WheelRow<Value = unknown> {
   icon?: string;
 }
 
+/** A row for each whole number from the first to the last. */
+export function numberRows(first: number, last: number, label: (value: number) => string): WheelRow<number>[] {
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, index) => ({
+    label: label(first + index),
+    value: first + index
+  }));
+}
+
 const isOption = (row: WheelRow | undefined) => !!row && (row.kind ?? 'option') === 'option';
 
 /** Where each row begins. A gap may be negative: then its neighbours overlap. */

@@ -1,4 +1,5 @@
 import { toast } from 'svelte-sonner';
+import { counted } from '#lib/multi/utils/numbers.ts';
 import { triggerNoteAlert, type Notice } from '#stores/alerts/notices.ts';
 import { boldName } from '#ui/texts/formattedText.ts';
 import { openDialog } from './globalDialog.svelte.ts';
@@ -10,7 +11,7 @@ export async function sendNotice(name: string, notice: Notice): Promise<void> {
   try {
     deviceCount = await triggerNoteAlert(notice);
     const show = deviceCount ? toast.success : toast.warning;
-    show(`Notice sent to ${name} on ${deviceCount} device${deviceCount === 1 ? '' : 's'}`, { id });
+    show(`Notice sent to ${name} on ${counted(deviceCount, 'device')}`, { id });
   } catch {
     toast.error(`Unable to reach ${name} right now. Please try again later.`, { id });
   }

@@ -1,3 +1,4 @@
+import { plural } from '#lib/multi/utils/numbers.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { countByDay } from '#stores/routines/adherence.ts';
 import { dateText, type DateRange } from '#ui/pickers/dateRange.ts';
@@ -40,8 +41,6 @@ export function countTakenStreak(days: TrackerDay[]): number {
   const since = days.slice(days.findLastIndex(({ state }) => state === 'missed') + 1);
   return since.filter(({ state }) => state !== 'no-data').length;
 }
-
-const plural = (count: number, word: string) => (count === 1 ? word : `${word}s`);
 
 export const daysUnit = (count: number): string => plural(count, 'day');
 

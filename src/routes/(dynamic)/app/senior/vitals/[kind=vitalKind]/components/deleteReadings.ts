@@ -1,5 +1,6 @@
 import { toast } from 'svelte-sonner';
 import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
+import { counted } from '#lib/multi/utils/numbers.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import { deleteAllVitalReadingsByType, deleteVitalReading } from '#stores/vitals/vitalReadings.ts';
 import { formatVitalValue, valueText } from '#stores/vitals/vitalValues.ts';
@@ -39,7 +40,7 @@ export function handleResetReadings(seniorId: string, type: VitalType): void {
     callback: () =>
       void toast.promise(deleteAllVitalReadingsByType(seniorId, type), {
         loading: 'Deleting all readings...',
-        success: (count) => `${count} ${count === 1 ? 'reading' : 'readings'} deleted.`,
+        success: (count) => `${counted(count, 'reading')} deleted.`,
         error: "Couldn't delete readings. Please try again."
       })
   });

@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { toast } from 'svelte-sonner';
 import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { counted } from '#lib/multi/utils/numbers.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { routineSchedules } from '#stores/records/declarations.ts';
 import type { Routine } from '#stores/records/types.ts';
@@ -56,7 +57,7 @@ export function handleResetSchedules(routine: Routine, seniorId: string, reload:
     callback: () =>
       void toast.promise(reset(routine, seniorId, reload), {
         loading: 'Resetting schedules...',
-        success: (count) => `${count} ${count === 1 ? 'schedule' : 'schedules'} deleted.${outlookOf(routine)}`,
+        success: (count) => `${counted(count, 'schedule')} deleted.${outlookOf(routine)}`,
         error: "Couldn't reset schedules. Please try again."
       })
   });
