@@ -1,7 +1,4 @@
-import { toDate } from '#stores/records/times.ts';
-import type { Time } from '#stores/records/types.ts';
 import { getCurrentTimeString, getTodayDateString } from '#ui/pickers/dateValues.ts';
-import { formatTime } from '#ui/pickers/timeWheel.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 
@@ -71,12 +68,6 @@ export function frequencyText(
 export function formatTimeOfDay(time: string): string {
   const [hours = '', minutes = ''] = time.split(':');
   return `${hours.padStart(2, '0')}:${minutes.padStart(2, '0')}`;
-}
-
-/** The local hour of a moment, or dashes while there is none. */
-export function formatClock(time: Time | null | undefined): string {
-  const date = toDate(time);
-  return date ? formatTime({ hour: date.getHours(), minute: date.getMinutes() }) : '--:--';
 }
 
 /** "45 min", "1 hr", "1 hr 30 min". */

@@ -2,7 +2,7 @@ import { findCheckInWindow } from '#routines/checkIns.ts';
 import { findHabit } from '#routines/habits.ts';
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
-import { toDate } from '#stores/records/times.ts';
+import { formatClock } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
 import { findVitalKind, limitUnit, vitalKinds } from '#stores/vitals/vitalKinds.ts';
 
@@ -166,8 +166,7 @@ function describeVisit(
 
 /** A routine that could not be read: its alarm can be answered all the same. */
 function describeUnknown({ scheduledTime }: RoutineSchedule): AlertCard {
-  const time = toDate(scheduledTime);
-  const text = time ? formatTimeOfDay(`${time.getHours()}:${time.getMinutes()}`) : '';
+  const text = scheduledTime ? formatClock(scheduledTime) : '';
   return {
     title: { text: 'Reminder' },
     subtitle: { text },

@@ -1,15 +1,21 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
+
+/** The local midnight so many days after a moment's day. Counts by the calendar, as not every day has 24 hours. */
+export const addDays = (day: Date, days: number): Date =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate() + days);
+
+export const startOfDay = (moment: Date): Date => addDays(moment, 0);
+
 /** The local day of a moment, from midnight to its last millisecond. */
 export function localDay(moment: Date): { start: Date; end: Date } {
-  const start = new Date(moment);
-  start.setHours(0, 0, 0, 0);
   const end = new Date(moment);
   end.setHours(23, 59, 59, 999);
-  return { start, end };
+  return { start: startOfDay(moment), end };
 }
 
 /** The local midnight with which the day began that lies so many days before today. */
-export function midnightDaysAgo(days: number): Date {
-  const { start } = localDay(new Date());
-  start.setDate(start.getDate() - days);
-  return start;
-}
+export const midnightDaysAgo = (days: number): Date => addDays(new Date(), -days);
+
+/** Whole days from one date to another; around a clock change a day has 23 or 25 hours. */
+export const daysBetween = (from: Date, to: Date): number =>
+  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / timeUnits.DAY);

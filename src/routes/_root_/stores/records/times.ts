@@ -1,3 +1,4 @@
+import { twoDigits } from '#lib/multi/utils/time.ts';
 import type { Time } from './types.ts';
 
 /** The moment in milliseconds since the epoch; 0 for none. */
@@ -9,4 +10,10 @@ export function toMillis(time: Time | null | undefined): number {
 
 export function toDate(time: Time | null | undefined): Date | null {
   return time ? new Date(toMillis(time)) : null;
+}
+
+/** "14:05", local; dashes while there is no moment. */
+export function formatClock(time: Time | null | undefined): string {
+  const date = toDate(time);
+  return date ? `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}` : '--:--';
 }

@@ -1,5 +1,5 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { localDay } from '../records/days.ts';
+import { addDays, startOfDay } from '../records/days.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 
@@ -39,10 +39,10 @@ export function countAdherence(schedules: RoutineSchedule[], now = Date.now()): 
 export function countByDay(schedules: RoutineSchedule[], days: number, today: Date): (Adherence & { date: Date })[] {
   const byDay = new Map<number, RoutineSchedule[]>();
   for (let back = days - 1; back >= 0; back--) {
-    byDay.set(new Date(today.getFullYear(), today.getMonth(), today.getDate() - back).getTime(), []);
+    byDay.set(addDays(today, -back).getTime(), []);
   }
   for (const schedule of schedules) {
-    byDay.get(localDay(new Date(toMillis(schedule.scheduledTime))).start.getTime())?.push(schedule);
+    byDay.get(startOfDay(new Date(toMillis(schedule.scheduledTime))).getTime())?.push(schedule);
   }
   return [...byDay].map(([midnight, ofDay]) => ({ date: new Date(midnight), ...countAdherence(ofDay) }));
 }

@@ -1,6 +1,6 @@
 import { twoDigits } from '#lib/multi/utils/time.ts';
 import type { Hue } from '#ui/theme/look.ts';
-import { toMillis } from '../records/times.ts';
+import { formatClock, toMillis } from '../records/times.ts';
 import type { Time, VitalReading } from '../records/types.ts';
 import { round } from './units.ts';
 import { vitalKinds, vitalMeasures, type VitalField } from './vitalKinds.ts';
@@ -80,7 +80,4 @@ export function formatDayAndMonth(time: Time): string {
 }
 
 /** "05/03 14:05" */
-export function formatChartLabel(time: Time): string {
-  const date = toReadingDate(time);
-  return `${formatDayAndMonth(time)} ${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
-}
+export const formatChartLabel = (time: Time): string => `${formatDayAndMonth(time)} ${formatClock(time)}`;

@@ -1,4 +1,5 @@
 import { plural } from '#lib/multi/utils/numbers.ts';
+import { addDays } from '#stores/records/days.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { countByDay } from '#stores/routines/adherence.ts';
 import { dateText, type DateRange } from '#ui/pickers/dateRange.ts';
@@ -11,7 +12,7 @@ export const reportPeriods = [
 
 /** Today and so many whole days before it. */
 export const rangeFromPeriod = (days: number, today: Date): DateRange => ({
-  start: dateText(new Date(today.getFullYear(), today.getMonth(), today.getDate() - days)),
+  start: dateText(addDays(today, -days)),
   end: dateText(today)
 });
 

@@ -1,19 +1,6 @@
-import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { localDay } from '#stores/records/days.ts';
+import { addDays, daysBetween } from '#stores/records/days.ts';
 import { dateText } from '#ui/pickers/dateRange.ts';
 import { displayDate } from '#ui/pickers/dateWheel.ts';
-
-export const startOfDay = (moment: Date): Date => localDay(moment).start;
-
-export function addDays(day: Date, days: number): Date {
-  const { start } = localDay(day);
-  start.setDate(start.getDate() + days);
-  return start;
-}
-
-/** Whole days from one date to another; around a clock change a day has 23 or 25 hours. */
-export const daysBetween = (from: Date, to: Date): number =>
-  Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / timeUnits.DAY);
 
 /** The days of a month in whole weeks from Sunday on, with those of its neighbours that fill the first and last week. */
 export function listMonth(month: Date): Date[] {

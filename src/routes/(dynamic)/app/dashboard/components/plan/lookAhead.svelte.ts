@@ -1,9 +1,9 @@
 import { get } from 'svelte/store';
+import { addDays, daysBetween } from '#stores/records/days.ts';
 import { dayCache } from '#stores/records/declarations.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';
-import { addDays, daysBetween } from './dates.ts';
 import { dayKey, forgetDay, rememberDay } from './day.svelte.ts';
 
 const lookAheadDays = 14;

@@ -1,5 +1,4 @@
-import { formatClock } from '#routines/schedule.ts';
-import { toMillis } from '#stores/records/times.ts';
+import { formatClock, toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/records/types.ts';
 import { findVitalKind, vitalKinds, type VitalField } from '#stores/vitals/vitalKinds.ts';
 import { formatVitalValue, valueText } from '#stores/vitals/vitalValues.ts';

@@ -1,9 +1,9 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { daysBetween } from '#stores/records/days.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
 import { displayTime } from '#ui/pickers/timeWheel.ts';
 import { clockTime, shortDate } from '../../../components/britishTimes.ts';
-import { daysBetween } from '../plan/dates.ts';
 
 /** Devices check in more often than that while they run. */
 const onlineFor = 40 * timeUnits.MINUTE;

@@ -1,10 +1,10 @@
+import { formatClock } from '#stores/records/times.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import { convertTemperature, convertWeight } from '#stores/vitals/units.ts';
 import { temperatureUnit, vitalKinds, weightUnit, type VitalField } from '#stores/vitals/vitalKinds.ts';
 import { mealContextForHour } from '#stores/vitals/vitalStatus.ts';
 import { shownValue, toReadingDate } from '#stores/vitals/vitalValues.ts';
 import { formatDate } from '#ui/pickers/dateWheel.ts';
-import { formatClock } from '../readingDates.ts';
 import { vitalScreens } from '../vitalScreens.ts';
 
 /* What the dialogs hold while a reading is entered or corrected, and the way from there to the record and back. */

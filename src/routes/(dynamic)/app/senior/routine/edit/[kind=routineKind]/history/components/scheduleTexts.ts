@@ -1,4 +1,5 @@
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
+import { twoDigits } from '#lib/multi/utils/time.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { ScheduleStatus, Time, UserAction } from '#stores/records/types.ts';
 import type { Hue } from '#ui/theme/look.ts';
@@ -31,7 +32,7 @@ export function formatMoment(time: Time | null | undefined, form: 'long' | 'shor
   if (!millis) return '—';
   const date = new Date(millis);
   const year = date.getFullYear();
-  const padded = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0'));
+  const padded = (...parts: number[]) => parts.map(twoDigits);
   const day = padded(date.getDate(), date.getMonth() + 1, form === 'long' ? year : year % 100);
   return `${day.join('/')} ${padded(date.getHours(), date.getMinutes(), date.getSeconds()).join(':')}`;
 }
