@@ -45,7 +45,8 @@ export class Linking {
     $effect(() => () => (this.#isGone = true));
   }
 
-  handleLink = async (): Promise<void> => {
+  handleSubmit = async (event: SubmitEvent): Promise<void> => {
+    event.preventDefault();
     if (!this.canLink) return;
     this.isLinking = true;
     await underToast(this.#link(), get(isMobileView) ? undefined : this.#options.progress);
