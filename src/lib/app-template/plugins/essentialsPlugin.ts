@@ -1,3 +1,4 @@
+import type { AlarmMethods } from './alarmMethods.ts';
 import type { PluginWithEvents } from './listenToPlugin.ts';
 
 export type PermissionState = 'granted' | 'denied' | 'prompt';
@@ -53,7 +54,7 @@ interface EssentialsEvents {
  * The app's own plugin for everything around the web view. Every method rejects when the native side fails; the
  * message is then a string key.
  */
-export interface EssentialsPlugin extends PluginWithEvents<EssentialsEvents> {
+export interface EssentialsPlugin extends AlarmMethods, PluginWithEvents<EssentialsEvents> {
   checkPermissions(): Promise<{ accessCamera: PermissionState; storage: PermissionState }>;
   getPermissionStates(): Promise<{ postNotifications: PermissionState }>;
   /** Resolves once the user has answered. */
@@ -109,15 +110,6 @@ export interface EssentialsPlugin extends PluginWithEvents<EssentialsEvents> {
   unfreezeSystemScreensaver(): Promise<void>;
   isSystemScreensaverFrozen(): Promise<{ isFrozen: boolean }>;
   forceWebViewRerender(): Promise<void>;
-  scheduleAlarm(options: object): Promise<void>;
-  cancelAlarm(options: object): Promise<void>;
-  dismissAlarmNotification(): Promise<void>;
-  cancelAlarmsByPrefix(options: { prefix: string }): Promise<{ cancelled: number }>;
-  cancelAllAlarms(): Promise<void>;
-  hasExactAlarmPermission(): Promise<{ granted: boolean }>;
-  openExactAlarmSettings(): Promise<void>;
-  hasFullScreenIntentPermission(): Promise<{ granted: boolean }>;
-  openFullScreenIntentSettings(): Promise<void>;
   isIgnoringBatteryOptimizations(): Promise<{ ignored: boolean }>;
   requestIgnoreBatteryOptimizations(): Promise<void>;
 }

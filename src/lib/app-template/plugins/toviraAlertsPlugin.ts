@@ -1,3 +1,4 @@
+import type { AlarmMethods } from './alarmMethods.ts';
 import type { PluginWithEvents } from './listenToPlugin.ts';
 
 /** An active routine, as the native side schedules it. Times in milliseconds; 0 where there is none. */
@@ -55,18 +56,9 @@ export interface AppLaunchTriggerEvent {
 }
 
 /** The app's own plugin that rings, shows and snoozes alarms, even while the app is closed. */
-export interface ToviraAlertsPlugin extends PluginWithEvents<{ appLaunchTrigger: AppLaunchTriggerEvent }> {
-  scheduleAlarm(options: object): Promise<void>;
-  cancelAlarm(options: object): Promise<void>;
-  dismissAlarmNotification(): Promise<void>;
+export interface ToviraAlertsPlugin extends AlarmMethods, PluginWithEvents<{ appLaunchTrigger: AppLaunchTriggerEvent }> {
   dismissNoteOverlay(): Promise<void>;
   dismissOverlayForSnooze(): Promise<void>;
-  cancelAlarmsByPrefix(options: { prefix: string }): Promise<{ cancelled: number }>;
-  cancelAllAlarms(): Promise<void>;
-  hasExactAlarmPermission(): Promise<{ granted: boolean }>;
-  openExactAlarmSettings(): Promise<void>;
-  hasFullScreenIntentPermission(): Promise<{ granted: boolean }>;
-  openFullScreenIntentSettings(): Promise<void>;
   persistScheduleMetadata(options: object): Promise<void>;
   syncRoutine(options: { routine: NativeRoutine }): Promise<void>;
   removeRoutine(options: { routineId: string }): Promise<void>;

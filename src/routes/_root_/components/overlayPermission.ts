@@ -1,6 +1,7 @@
 import { onMount } from 'svelte';
 import { Essentials } from '#lib/app-template/plugins/essentials.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
+import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 
 /** Whether alerts may appear over other apps and the locked screen, as it is set now. Fails when the device doesn't tell. */
 export async function isOverlayAllowed(): Promise<boolean> {
@@ -16,7 +17,7 @@ export function createSettingsTrip(onreturn: (granted: boolean) => void): () => 
   let isAway = false;
 
   async function handleVisibility(): Promise<void> {
-    if (document.visibilityState !== 'visible' || !isAway) return;
+    if (!isPageVisible() || !isAway) return;
     isAway = false;
     // Whoever can't be sure is better asked once more.
     onreturn(await isOverlayAllowed().catch(() => false));

@@ -7,6 +7,7 @@ import { isTvDevice, waitForDeviceId, waitForDeviceInfo } from '#lib/app-templat
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 import { deviceFcmToken, registeredProfileKey } from './alertQueue.ts';
 import { hasBackend } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
@@ -45,7 +46,7 @@ forgetAtSignOut(() => {
 
 /** Pushes for a hidden page end at the service worker, so that it listens for alarms by itself. */
 function updatePushAvailability(): void {
-  setPushAvailable(writtenToken !== null && document.visibilityState === 'visible');
+  setPushAvailable(writtenToken !== null && isPageVisible());
 }
 
 /** The next registration writes the token even if it is the same. */
@@ -114,7 +115,7 @@ function receiveMessages(client: PushClient): void {
   let renewedAt = Date.now();
   function handleVisibility(): void {
     updatePushAvailability();
-    if (document.visibilityState !== 'visible' || Date.now() - renewedAt <= renewAfter) return;
+    if (!isPageVisible() || Date.now() - renewedAt <= renewAfter) return;
     renewedAt = Date.now();
     forgetWrittenToken();
     void registerFcmToken();

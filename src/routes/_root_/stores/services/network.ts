@@ -1,4 +1,5 @@
 import { readable } from 'svelte/store';
+import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 
 const isOnlineNow = () => typeof navigator === 'undefined' || navigator.onLine;
 
@@ -41,7 +42,7 @@ export function requireOnline(action?: string): boolean {
  */
 export function onReconnect(callback: () => void): () => void {
   const handleVisible = () => {
-    if (document.visibilityState === 'visible' && navigator.onLine) callback();
+    if (isPageVisible() && navigator.onLine) callback();
   };
   window.addEventListener('online', callback);
   document.addEventListener('visibilitychange', handleVisible);
