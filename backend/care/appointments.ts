@@ -1,5 +1,6 @@
 // The reminders that lead up to a visit to the doctor: plain calculation, without clocks or records.
 import { type CalendarDate, fromAbsolute } from '@internationalized/date';
+import { counted } from '#lib/multi/utils/numbers.ts';
 import type { Routine } from '#stores/records/types.ts';
 import { dayAt, nextOccurrence, type Schedule, toMinutes, toMoment, toZone } from './nextOccurrence.ts';
 
@@ -37,17 +38,15 @@ const breakfast = 8 * 60;
 const morning = 9 * 60;
 const evening = 18 * 60;
 
-const count = (number: number, unit: string) => `${number} ${unit}${number === 1 ? '' : 's'}`;
-
 /**
  * The app looks for "2 days", "1 day", "hr" and "Morning of" anywhere in the label to tell what the senior has to do now.
  * "21 days" would send her to the visit without breakfast three weeks early, so longer times are told in weeks and months.
  */
 function labelOf(days: number): string {
-  if (days % 30 === 0) return `${count(days / 30, 'month')} before`;
-  if (days % 7 === 0) return `${count(days / 7, 'week')} before`;
-  if (days > 10) return `${count(Math.floor(days / 7), 'week')} and ${count(days % 7, 'day')} before`;
-  return `${count(days, 'day')} before`;
+  if (days % 30 === 0) return `${counted(days / 30, 'month')} before`;
+  if (days % 7 === 0) return `${counted(days / 7, 'week')} before`;
+  if (days > 10) return `${counted(Math.floor(days / 7), 'week')} and ${counted(days % 7, 'day')} before`;
+  return `${counted(days, 'day')} before`;
 }
 
 /** The hours in which reminders are welcome, whichever way round they were entered. */
@@ -96,7 +95,7 @@ function remindersOf(appointment: Appointment, visit: Date, after: Date): Remind
   const late = hours.flatMap((before) => {
     const at = fromAbsolute(visit.getTime() - before * 3_600_000, zone);
     if (at.day !== visitDay.day) return [];
-    return { at: place(visitDay, at.hour * 60 + at.minute), label: `${count(before, 'hr')} before` };
+    return { at: place(visitDay, at.hour * 60 + at.minute), label: `${counted(before, 'hr')} before` };
   });
   // Who welcomes reminders round the clock still wants none at midnight.
   const today = [{ at: place(visitDay, Math.min(breakfast, start - 120)), label: 'Morning of' }, ...late].map(

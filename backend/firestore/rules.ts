@@ -4,9 +4,8 @@ import type { User } from '../auth/user.ts';
 import type { Query } from './query.ts';
 import { isId } from './shapes.ts';
 import type { Change, Store } from './store.ts';
-import { compareValues, type Fields, isMap } from './values.ts';
+import { compareValues, type Fields, isMap, listOf } from './values.ts';
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const mapOf = (value: unknown): Fields => (isMap(value) ? value : {});
 
 /** The names of the members that differ between two records. */

@@ -1,9 +1,8 @@
 import type { Transform } from './store.ts';
-import { compareValues } from './values.ts';
+import { compareValues, listOf } from './values.ts';
 
 type Apply = Transform['apply'];
 
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const isIn = (list: readonly unknown[], value: unknown) => list.some((other) => compareValues(other, value) === 0);
 
 /** What can be done to a field on the server, where the value before and the time are known. */

@@ -154,6 +154,9 @@ export function isMap(value: unknown): value is Fields {
   );
 }
 
+/** What is no list counts as an empty one. */
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
 export function getField(fields: Fields, path: FieldPath): unknown {
   let map = fields;
   for (let depth = 0; ; depth++) {
