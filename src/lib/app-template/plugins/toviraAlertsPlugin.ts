@@ -56,7 +56,8 @@ export interface AppLaunchTriggerEvent {
 }
 
 /** The app's own plugin that rings, shows and snoozes alarms, even while the app is closed. */
-export interface ToviraAlertsPlugin extends AlarmMethods, PluginWithEvents<{ appLaunchTrigger: AppLaunchTriggerEvent }> {
+export interface ToviraAlertsPlugin
+  extends AlarmMethods, PluginWithEvents<{ appLaunchTrigger: AppLaunchTriggerEvent }> {
   dismissNoteOverlay(): Promise<void>;
   dismissOverlayForSnooze(): Promise<void>;
   persistScheduleMetadata(options: object): Promise<void>;

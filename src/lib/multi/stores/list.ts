@@ -3,10 +3,13 @@ import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
 import { builtInLists } from '../texts/builtInLists.ts';
 import type { ListRecord } from '../texts/records.ts';
 import { languageChangeCount } from './config.ts';
+import { isInitializingStrings } from './string.ts';
 
 /** The named lists of the current language as the language service sent them; empty until the first ones arrived. */
 export const listItems = persistedAsyncStore<ListRecord[]>('multi.list.listItems:v1', []);
 export const isInitializingLists = writable(false);
+/** The texts or the lists of a language are on their way. */
+export const isLanguageLoading = derived([isInitializingStrings, isInitializingLists], (flags) => flags.includes(true));
 
 let indexed: ListRecord[] | undefined;
 let lists = new Map<string, ListRecord[]>();

@@ -1,8 +1,5 @@
 import { derived } from 'svelte/store';
-import { isInitializingLists, languages } from '#lib/multi/stores/list.ts';
-import { isInitializingStrings } from '#lib/multi/stores/string.ts';
-
-export const codeOf = (language: string) => (language === 'US' ? 'EN' : language);
+import { languages } from '#lib/multi/stores/list.ts';
 
 /** Never empty: a list that fails to arrive leaves the former one. */
 export const languageOptions = derived(
@@ -12,5 +9,3 @@ export const languageOptions = derived(
   },
   [{ value: 'US', label: 'English (EN)', image: '/flags/us.svg' }]
 );
-
-export const isLanguageLoading = derived([isInitializingStrings, isInitializingLists], (flags) => flags.includes(true));

@@ -1,3 +1,5 @@
+import { clamp } from '#lib/multi/utils/numbers.ts';
+
 /* Colours as lightness, chroma and hue, in which equal steps look equal. */
 
 export interface Oklch {
@@ -11,7 +13,6 @@ export interface Oklch {
 type Channels = [number, number, number];
 
 export const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
-export const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
 
 const toLinear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
 const fromLinear = (value: number) => (value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055);

@@ -1,4 +1,5 @@
-import { clamp, luminanceOf, parseColor, reduceIntoGamut, toHex, toRadians } from './oklch.ts';
+import { clamp } from '#lib/multi/utils/numbers.ts';
+import { luminanceOf, parseColor, reduceIntoGamut, toHex, toRadians } from './oklch.ts';
 
 /* Eleven shades from the one colour that the user chose. */
 

@@ -1,20 +1,20 @@
 // What a forecast says about now and the next days. Its dates and times are local, without a zone.
-import { twoDigits } from '#lib/multi/utils/time.ts';
+import { formatClock } from '#stores/records/times.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
 import type { Forecast } from '../stores/weather.ts';
 
-const dateOf = (now: Date) => `${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`;
 const indexOfToday = ({ daily }: Forecast, now: Date) =>
-  Array.isArray(daily?.time) ? daily.time.indexOf(dateOf(now)) : -1;
+  Array.isArray(daily?.time) ? daily.time.indexOf(dateText(now)) : -1;
 
 /** Conditions of an earlier day give way to today's figures. Null when the forecast doesn't reach today. */
 export function refreshCurrentFromDaily(forecast: Forecast, now = new Date()): Forecast | null {
   const { current, daily } = forecast;
   const today = indexOfToday(forecast, now);
   if (today < 0) return null;
-  if (current?.time?.startsWith(dateOf(now))) return forecast;
+  if (current?.time?.startsWith(dateText(now))) return forecast;
   const highest = daily?.temperature_2m_max?.[today] ?? 0;
   const filledIn = {
-    time: `${dateOf(now)}T${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`,
+    time: `${dateText(now)}T${formatClock(now)}`,
     weather_code: daily?.weather_code?.[today] ?? 0,
     temperature_2m: Math.round((highest + (daily?.temperature_2m_min?.[today] ?? 0)) / 2),
     apparent_temperature: Math.round(highest)
