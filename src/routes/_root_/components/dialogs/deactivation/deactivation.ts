@@ -1,6 +1,6 @@
 import { deactivateAccount } from '#stores/account/signInAndOut.ts';
-import { findErrorCode } from '../forms/failures.ts';
-import { openDialog } from './globalDialog.svelte.ts';
+import { findErrorCode } from '../../forms/failures.ts';
+import { openDialog } from '../globalDialog.svelte.ts';
 
 /** The proof was wrong: another try is worth it. */
 const wrongProofs: Record<string, string> = {

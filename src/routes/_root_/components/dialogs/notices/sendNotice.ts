@@ -2,7 +2,7 @@ import { toast } from 'svelte-sonner';
 import { counted } from '#lib/multi/utils/numbers.ts';
 import { triggerNoteAlert, type Notice } from '#stores/alerts/notices.ts';
 import { boldName } from '#ui/texts/formattedText.ts';
-import { openDialog } from './globalDialog.svelte.ts';
+import { openDialog } from '../globalDialog.svelte.ts';
 
 /** Rings a short note on somebody's devices and says how it went. Nobody in an emergency waits for help in vain. */
 export async function sendNotice(name: string, notice: Notice): Promise<void> {
