@@ -1,5 +1,5 @@
 import { deactivateAccount } from '#stores/account/signInAndOut.ts';
-import { findErrorCode } from '../../forms/failures.ts';
+import { findErrorCode, showFailure } from '../../forms/failures.ts';
 import { openDialog } from '../globalDialog.svelte.ts';
 
 /** The proof was wrong: another try is worth it. */
@@ -21,7 +21,7 @@ export function openFailure(title: string, error: unknown): void {
   const code = findErrorCode(error);
   const description =
     wrongProofs[code] ?? otherFailures[code] ?? 'An unexpected error occurred. Please try again later.';
-  openDialog('controlDialogError', { icon: 'tovira-icon-error', title, description });
+  showFailure({ title, description });
 }
 
 /**
