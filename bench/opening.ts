@@ -21,12 +21,21 @@ function watchFor({ selector, text }: Wanted): void {
     const { top, height } = element.getBoundingClientRect();
     return height > 0 && top < innerHeight && element.checkVisibility({ opacityProperty: true });
   };
-  requestAnimationFrame(function look() {
+  // A frame is asked for only when there is something to look at: frames cost the time that is being measured.
+  const changes = new MutationObserver(() => {
+    changes.disconnect();
+    requestAnimationFrame(look);
+  });
+  const awaitChange = () => changes.observe(document, { childList: true, characterData: true, subtree: true });
+  awaitChange();
+
+  function look(): void {
     const loader = document.getElementById('loader-backdrop');
     const found = [...document.querySelectorAll(selector)].find((element) => element.textContent.includes(text));
-    if (found && !(loader && isShown(loader)) && isShown(found)) console.info(`Readable at ${performance.now()}`);
-    else requestAnimationFrame(look);
-  });
+    if (!found) awaitChange();
+    else if ((loader && isShown(loader)) || !isShown(found)) requestAnimationFrame(look);
+    else console.info(`Readable at ${performance.now()}`);
+  }
 }
 
 /** Opens the address in a new tab, and leaves that open for `stay` milliseconds more. */
