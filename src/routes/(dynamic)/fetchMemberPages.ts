@@ -6,6 +6,11 @@ import { delay } from '#lib/multi/utils/time.ts';
 /** The routes of all pages for members, as the framework names them. */
 const memberRoutes = __MEMBER_PAGES__.map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, '') as RouteId);
 
+const loaders = [
+  () => import('./app/dashboard/components/CaregiverDashboardChooser.svelte'),
+  ...memberRoutes.map((route) => () => preloadCode(route))
+];
+
 /** The page that is open gets the line and the processor first. */
 const headStart = 2 * timeUnits.SECOND;
 
@@ -16,8 +21,8 @@ const headStart = 2 * timeUnits.SECOND;
 export function fetchMemberPages(): () => void {
   let isStopped = false;
   void delay(headStart).then(async () => {
-    for (const route of memberRoutes) {
-      if (!isStopped) await preloadCode(route).catch(() => {}); // Fetched again when it is opened.
+    for (const load of loaders) {
+      if (!isStopped) await load().catch(() => {}); // Fetched again when it is opened.
     }
   });
   return () => void (isStopped = true);
