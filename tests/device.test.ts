@@ -40,12 +40,17 @@ test('a silent language service holds nobody up, and its texts come later', asyn
 });
 
 test('a new language shows in every tab, and stays', async ({ page, context, backend, allowErrors }) => {
+  test.slow();
   const other = await context.newPage();
   const tabs = [page, other];
   for (const tab of tabs) {
+    await tab.emulateMedia({ reducedMotion: 'reduce' }); // The page's scene costs much without a graphics card.
     await tab.goto('/');
-    await tab.getByRole('button', { name: 'Language: English (US)' }).click();
-    await expect(tab.getByRole('option', { name: /German|Deutsch/ })).toBeVisible();
+    // The button takes no press while the first texts are loading, which can begin in the middle of one.
+    await expect(async () => {
+      if ((await language(tab).getAttribute('aria-expanded')) !== 'true') await language(tab).click();
+      await expect(tab.getByRole('option', { name: /German|Deutsch/ })).toBeVisible({ timeout: 2000 });
+    }).toPass();
   }
   // The second choice comes while the first one is still loading.
   const chosen = Promise.withResolvers<void>();
@@ -56,6 +61,7 @@ test('a new language shows in every tab, and stays', async ({ page, context, bac
   for (const tab of tabs) {
     await expect(heading(tab)).toContainText('[FR] Your pills');
     await expect(language(tab)).toHaveAccessibleName('Language: [FR] French (FR)');
+    await expect(language(tab)).toBeEnabled(); // Its texts are stored.
   }
   expect(await context.cookies()).toContainEqual(expect.objectContaining({ name: 'lag', value: 'FR' }));
 

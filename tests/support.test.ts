@@ -13,6 +13,9 @@ const calls = (page: Page, name: string) =>
     name
   );
 
+// A leap of the clock ends the time of a read that the start has under way.
+test.beforeEach(({ allowErrors }) => allowErrors(/That didn't get through/));
+
 /** For the dialogs that no screen opens. */
 async function open(page: Page): Promise<Page> {
   await page.goto('/dev/support/');
