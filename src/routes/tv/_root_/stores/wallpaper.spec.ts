@@ -56,6 +56,17 @@ test.each([0, 1, 2, 3, 41, 42])('a power cut after %i writes leaves a whole pict
   expect([old, fresh, getDefaultWallpaper()].includes((await afterRestart()).still)).toBe(true);
 });
 
+test.each([0, 2, 3, 4, 6])('a power cut after %i writes of a replacement keeps a whole picture', async (writes) => {
+  const [first, old, fresh] = ['a', 'b', 'c'].map((letter) => picture(letter, 2 * pieceSize + 9));
+  const store = createCustomWallpaperStore();
+  const { id } = (await store.add(first!))![0]!;
+  await store.updateImage(id, old!);
+  device.writesLeft = writes;
+  await expect(store.updateImage(id, fresh!)).rejects.toThrow();
+  const { own } = await afterRestart();
+  expect(own.map(({ data }) => [old, fresh].indexOf(data))).toEqual([writes < 4 ? 0 : 1]);
+});
+
 test('what is chosen right after the start neither loses nor is lost to what was stored', async () => {
   await createCustomWallpaperStore().add(picture('a'));
   await createSplitWallpaperStore().set('#111111');

@@ -2,14 +2,16 @@ import { getStorageItem, setStorageItem } from '#lib/multi/utils/storage.ts';
 
 /*
  * Pictures are too long for one value of the device's storage, so they lie in pieces, with a head record that counts
- * them. A TV loses its power without warning: the head record is withdrawn before a piece is overwritten and written
- * again last, so that old and new pieces are never joined.
+ * them. A TV loses its power without warning: no piece is overwritten while a head record counts it, and the head
+ * record is written last, so that old and new pieces are never joined.
  */
 
 interface SplitStorageConfig {
   isSplit: boolean;
   chunkCount: number;
   totalSize: number;
+  /** The number of an own picture's first piece, where that isn't 0. */
+  firstChunk?: number;
 }
 
 export const pieceSize = 800 * 1024;
@@ -27,13 +29,13 @@ export function assertSize(data: string, subject = 'Wallpaper'): void {
 }
 
 /** Pieces beyond the end of the data are emptied. */
-async function writePieces(prefix: string, data: string, count: number): Promise<void> {
+async function writePieces(prefix: string, data: string, count: number, first = 0): Promise<void> {
   const pieceAt = (index: number) => data.slice(index * pieceSize, (index + 1) * pieceSize);
-  await Promise.all(numbers(count).map((index) => setStorageItem(prefix + index, pieceAt(index))));
+  await Promise.all(numbers(count).map((index) => setStorageItem(prefix + (first + index), pieceAt(index))));
 }
 
-async function readPieces(prefix: string, count: number): Promise<string> {
-  return (await Promise.all(numbers(count).map((index) => getStorageItem<string>(prefix + index)))).join('');
+async function readPieces(prefix: string, count: number, first = 0): Promise<string> {
+  return (await Promise.all(numbers(count).map((index) => getStorageItem<string>(prefix + (first + index))))).join('');
 }
 
 const urlKey = 'stores.wallpaper.url';
@@ -79,22 +81,21 @@ function parseHead(text: string): SplitStorageConfig | undefined {
   }
 }
 
-export async function deleteCustomItem(id: string): Promise<void> {
-  try {
-    const head = parseHead((await getStorageItem<string>(itemKey(id))) ?? '');
-    if (head) await writePieces(itemPiecePrefix(id), '', head.chunkCount);
-  } catch (error) {
-    console.warn('Error cleanup custom chunks', error);
+/** The new picture is laid beside the old one, which goes only when the item's key has changed. */
+export async function saveCustomItem(id: string, data: string): Promise<void> {
+  const prefix = itemPiecePrefix(id);
+  const warn = (error: unknown) => console.warn('Error cleanup custom chunks', error);
+  const old = parseHead((await getStorageItem<string>(itemKey(id)).catch(warn)) ?? '');
+  if (data.length <= pieceSize) await setStorageItem(itemKey(id), data);
+  else {
+    const firstChunk = old && !old.firstChunk ? pieceKeys : undefined;
+    await writePieces(prefix, data, countPieces(data), firstChunk);
+    await setStorageItem(itemKey(id), JSON.stringify({ ...headOf(data), firstChunk }));
   }
-  await setStorageItem(itemKey(id), '');
+  if (old) await writePieces(prefix, '', old.chunkCount, old.firstChunk).catch(warn);
 }
 
-export async function saveCustomItem(id: string, data: string): Promise<void> {
-  await deleteCustomItem(id);
-  if (data.length <= pieceSize) return setStorageItem(itemKey(id), data);
-  await writePieces(itemPiecePrefix(id), data, countPieces(data));
-  await setStorageItem(itemKey(id), JSON.stringify(headOf(data)));
-}
+export const deleteCustomItem = (id: string): Promise<void> => saveCustomItem(id, '');
 
 /** Empty when no whole one can be read. */
 export async function loadCustomItem(id: string): Promise<string> {
@@ -102,7 +103,7 @@ export async function loadCustomItem(id: string): Promise<string> {
     const text = (await getStorageItem<string>(itemKey(id))) ?? '';
     const head = parseHead(text);
     if (!head) return text;
-    const data = await readPieces(itemPiecePrefix(id), head.chunkCount);
+    const data = await readPieces(itemPiecePrefix(id), head.chunkCount, head.firstChunk);
     return data.length === head.totalSize ? data : '';
   } catch (error) {
     console.error(`[WallpaperStore] Load error for ${id}`, error);
