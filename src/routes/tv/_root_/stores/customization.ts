@@ -1,7 +1,7 @@
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { defaultPalette } from '../theme/palette.ts';
+import { settingsOf } from './settingsOf.ts';
 
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.customization.${name}`, initial);
+const setting = settingsOf('customization');
 
 /** How solid the side bar is, from 1 to 10. */
 export const backgroundTransparency = setting('backgroundTransparency_v2', 7);

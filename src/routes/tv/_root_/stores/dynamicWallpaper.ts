@@ -1,5 +1,5 @@
 import { writable } from 'svelte/store';
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import { settingsOf } from './settingsOf.ts';
 
 const labelKey = (name: string) => `TOVIRA.TV.PAGES.OPTIONS.VISUAL_CUSTOMIZATION.BACKGROUND.label_${name}`;
 
@@ -34,7 +34,7 @@ export const refreshIntervals = [
 export type RefreshInterval = (typeof refreshIntervals)[number];
 export type FetchStatus = 'idle' | 'success' | 'error';
 
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.dynamicWallpaper.${name}`, initial);
+const setting = settingsOf('dynamicWallpaper');
 
 export const isDynamicWallpaper = setting('isDynamicWallpaper', false);
 export const dynamicBackgroundSource = setting<BackgroundSource>('dynamicBackgroundSource', 'bing');

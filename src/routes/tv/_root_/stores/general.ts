@@ -1,11 +1,12 @@
 import { derived, get } from 'svelte/store';
-import { persistedAsyncStore, persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import { persistedAsyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { detectedIsUsDateFormat, detectedTemperatureUnit } from '#lib/multi/stores/config.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { settingsOf } from './settingsOf.ts';
 import { temperatureUnit } from './weather.ts';
 
 const clientError = errorReporter('src/tovira/routes/tv/_root_/stores/general');
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.general.${name}`, initial);
+const setting = settingsOf('general');
 
 /** In the device's own storage, where the native side reads it when the TV is switched on. */
 export const isAutoStartOnBootEnabled = persistedAsyncStore('stores.general.isAutoStartOnBootEnabled', false);

@@ -1,11 +1,11 @@
 import { writable } from 'svelte/store';
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import type { BackgroundSource, FetchStatus, RefreshInterval } from './dynamicWallpaper.ts';
+import { settingsOf } from './settingsOf.ts';
 
 export type SystemScreensaver = 'existing' | 'freeze' | 'replace';
 export type ProtectionStyle = 'match-gallery' | 'match-ambient-flow' | 'solid-colors' | 'custom';
 
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.screensaver.${name}`, initial);
+const setting = settingsOf('screensaver');
 
 export const isScreenProtectionEnabled = setting('isScreenProtectionEnabled', false);
 /** Idle minutes, from 1 to 999. */

@@ -3,7 +3,6 @@ import { PUBLIC_TV_ACTIVATE_URL, PUBLIC_TV_RESPOND_URL } from '$app/env/public';
 import { sendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { deviceId, deviceInfo } from '#lib/app-template/stores/model.ts';
 import { generateVisitorId } from '#lib/app-template/stores/visitor.ts';
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { addressOf } from '#lib/multi/utils/build.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
@@ -16,6 +15,7 @@ import type { DeviceRecord, Profile } from '#stores/records/types.ts';
 import { loadAuth } from '#stores/services/backend.ts';
 import { fetchRecord, listenToRecord } from '#stores/services/listen.ts';
 import { touchRecord, transact } from '#stores/services/writes.ts';
+import { settingsOf } from './settingsOf.ts';
 
 /*
  * The TV's side of its `devices` record, whose id is its anonymous sign-in. The TV writes its own facts and a link code;
@@ -38,7 +38,7 @@ export const TV_ACTIVATE_URL = addressOf(PUBLIC_TV_ACTIVATE_URL);
 
 export const linkCodeLifetimeMs = 72 * timeUnits.HOUR;
 
-const remembered = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.tvDevice.${name}`, initial);
+const remembered = settingsOf('tvDevice');
 
 export const tvDeviceId = remembered('id', '');
 export const linkCode = remembered('linkCode', '');

@@ -1,6 +1,6 @@
 import { derived, get } from 'svelte/store';
-import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { settingsOf } from './settingsOf.ts';
 
 export type TemperatureUnit = 'celsius' | 'fahrenheit';
 
@@ -27,7 +27,7 @@ export interface Forecast {
 }
 
 const clientError = errorReporter('src/tovira/routes/tv/_root_/stores/weather');
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore(`stores.weather.${name}`, initial);
+const setting = settingsOf('weather');
 
 export const weather = setting<Forecast | null>('weather', null);
 export const longitude = setting('longitude', 0.1);
