@@ -2,17 +2,12 @@
 import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
 import { expect, test } from './fixtures.ts';
+import { open, wide } from './screen.ts';
 
-const wide = { width: 1280, height: 800 };
 const back = (page: Page) => page.evaluate(() => history.back());
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
 const follow = (page: Page, name: string) => page.getByRole('link', { name }).first().click();
 const isAt = (page: Page, path: string) => expect.poll(() => new URL(page.url()).pathname).toBe(path);
-
-async function open(page: Page, address: string): Promise<void> {
-  await page.goto(address);
-  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
-}
 
 test('Back closes a dialog and stays, on the first page too, and passes pages that forward', async ({ newPerson }) => {
   const { page } = await newPerson({ role: 'senior' });

@@ -1,14 +1,9 @@
 // The records of a care circle without a network, and in great numbers.
-import { newRoutine } from '../backend/seed.ts';
 import type { Fields } from './backend.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { cutOff } from './lines.ts';
 import { createAccount, manageSenior } from './people.ts';
-
-const aRoutine = (uid: string) => ({
-  ...newRoutine(uid, new Date(), 0, { routineTypeCode: 'medication', title: 'Morning pills', time: '08:00' }),
-  isActive: false // So that nothing rings, whatever the hour.
-});
+import { aSilentRoutine } from './records.ts';
 
 const minutesFromNow = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
 
@@ -75,7 +70,7 @@ test('a caregiver who manages a senior starts without a network, and all is ther
   const other = await createAccount(backend, 'caregiver', { nickname: 'Clara' });
   const { page, ...caregiver } = await newPerson({ role: 'caregiver', profile: { nickname: 'Ben' } });
   for (const one of [caregiver, other]) await linkPeople(backend, senior, one);
-  await backend.documents.set('routines/pills', aRoutine(senior.uid));
+  await backend.documents.set('routines/pills', aSilentRoutine(senior.uid, 'Morning pills'));
   const main = page.getByRole('main');
   const openTab = (name: string) => page.getByRole('link', { name, exact: true }).click();
   async function expectAll(routine: string, ownName = 'Ben'): Promise<void> {
@@ -129,7 +124,7 @@ test('lists that take several pages to read are read to their end', async ({ new
   const { page, uid } = await newPerson({ role: 'senior' });
   const done = { status: 'executed', userAction: 'taken' };
   const reading = { seniorProfileId: uid, type: 'weight', unit: 'kg', isDeleted: false, status: 'N', note: '' };
-  const records: [path: string, Fields][] = [['routines/pills', aRoutine(uid)]];
+  const records: [path: string, Fields][] = [['routines/pills', aSilentRoutine(uid, 'Morning pills')]];
   for (let age = 1; age <= 310; age++) records.push([`routineSchedules/${age}`, aSchedule(uid, -age, done)]);
   for (let age = 1; age <= 1000; age++) {
     const weight = age > 900 ? 170 : 70;

@@ -5,12 +5,11 @@ import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
 import { createAccount, type Account } from './people.ts';
+import { button, phone } from './screen.ts';
 
 test.use({ actionTimeout: 15_000 });
 
-const phone = { width: 390, height: 844 };
 const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const rows = (page: Page, list: string) => page.getByRole('list', { name: list }).getByRole('listitem');
 
 async function aSenior(backend: Backend, caregiver: Account, nickname: string, link?: Fields): Promise<string> {

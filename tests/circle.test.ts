@@ -5,10 +5,10 @@ import { filmCode, removeCamera, runningCameras } from './camera.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import type { Account } from './people.ts';
+import { button, choose, wide } from './screen.ts';
 
 test.describe.configure({ timeout: 120_000 });
 
-const wide = { width: 1280, height: 800 };
 const png = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mM0Yvj/HwADjgIxkbzQ6AAAAABJRU5ErkJggg==',
   'base64'
@@ -16,14 +16,8 @@ const png = Buffer.from(
 const picture = (name: string, mimeType = 'image/png') => ({ name, mimeType, buffer: png });
 type Photo = { id: string; downloadUrl: string; fileName: string };
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const linkIdOf = (senior: Account, caregiver: Account) => `${senior.uid}_${caregiver.uid}`;
 const read = async (backend: Backend, path: string) => (await backend.documents.get(path))!;
-
-async function choose(page: Page, entry: string | RegExp): Promise<void> {
-  await button(page, 'More options').click();
-  await page.getByRole('menuitem', { name: entry }).click();
-}
 
 async function shownCode(page: Page): Promise<string> {
   const strip = page.getByRole('button', { name: /^Copy \d/ });

@@ -5,9 +5,9 @@ import type { Backend, Fields } from './backend.ts';
 import { filmCode, removeCamera, runningCameras } from './camera.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { press, wide } from './screen.ts';
 
 const list = /connected-devices\/list\/$/;
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 const addTv = (backend: Pick<Backend, 'documents'>, id: string, fields: Fields) =>
   backend.documents.set(`devices/${id}`, {
@@ -80,7 +80,7 @@ test('a TV is linked by a filmed and by a typed code, and every refusal has its 
 
   await page.getByRole('link', { name: /^Connected Devices/ }).click();
   await expect(page).toHaveURL(list);
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   await removeCamera(page);
   await page.getByRole('link', { name: 'Add a device' }).click();
   await press(page, 'Open camera');

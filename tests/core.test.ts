@@ -1,8 +1,6 @@
-import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { createAccount } from './people.ts';
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+import { press } from './screen.ts';
 
 test('works without any storage, also for a member', async ({ page, backend, allowErrors }) => {
   allowErrors(/storage/i, /400 .*documents:commit/);

@@ -1,13 +1,13 @@
 // The start on every kind of device: what it is, its language and its texts.
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { callsOf } from './native.ts';
+import { expectStarted, heading, wide } from './screen.ts';
 import { control, openTv } from './tv.ts';
 
-test.use({ viewport: { width: 1280, height: 800 } });
+test.use({ viewport: wide });
 
-const heading = (page: Page) => page.getByRole('heading', { level: 1 });
 const language = (page: Page) => page.getByRole('button', { name: /^Language: / });
-const expectStarted = (page: Page) => expect(page.locator('#loader-backdrop')).toHaveCount(0);
 
 test('a first start without any network is in English, and asks nobody', async ({ page }) => {
   const requests: string[] = [];
@@ -88,26 +88,23 @@ for (const { kind, type } of [
 ] as const) {
   test(`a ${kind} is known as what it is`, async ({ device, backend }) => {
     const page = await device(kind);
-    const calls = (name: string) =>
-      page.evaluate(
-        (name) => window.device.calls.filter(({ method }) => method === name).map(({ options }) => options),
-        name
-      );
     if (kind === 'tv') {
       await openTv(page, '/tv/link-account/');
       await expect(control(page, 'qr-code-frame')).toContainText(/\d{4}/);
       await control(page, 'qr-code-frame').click();
-      await expect.poll(() => calls('show')).toContainEqual({ text: 'Text copied to clipboard.' });
+      await expect.poll(() => callsOf(page, 'show')).toContainEqual({ text: 'Text copied to clipboard.' });
       await page.getByRole('button', { name: 'Switch to Light Theme' }).click();
     } else {
       await page.goto('/members/');
       await page.getByRole('button', { name: 'Switch to dark theme' }).click();
     }
-    await expect.poll(async () => (await calls('setStyle')).at(-1)?.style).toBe(kind === 'tv' ? 'LIGHT' : 'DARK');
-    await expect.poll(() => calls('hide')).not.toHaveLength(0);
+    await expect
+      .poll(async () => (await callsOf(page, 'setStyle')).at(-1)?.style)
+      .toBe(kind === 'tv' ? 'LIGHT' : 'DARK');
+    await expect.poll(() => callsOf(page, 'hide')).not.toHaveLength(0);
 
     await expect
-      .poll(async () => (await calls('setStorageItem')).map((options) => options?.key))
+      .poll(async () => (await callsOf(page, 'setStorageItem')).map((options) => options?.key))
       .toContain('multi.string.stringItems:v1');
     expect((await page.evaluate(() => indexedDB.databases())).map(({ name }) => name)).not.toContain('tovira');
 

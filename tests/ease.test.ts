@@ -4,12 +4,13 @@ import { newRoutine } from '../backend/seed.ts';
 import { expectAtEase, setTextSize } from './ease.ts';
 import { expect, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
+import { loader, phone, wide } from './screen.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first();
 
 async function visit(page: Page, address: string, words: string): Promise<void> {
   await page.goto(address);
-  await expect(page.locator('#loader-backdrop')).toBeHidden();
+  await expect(loader(page)).toBeHidden();
   await expect(page.getByText(words).first()).toBeVisible();
   await expectAtEase(page);
 }
@@ -26,10 +27,7 @@ async function ask(page: Page, name: string | RegExp): Promise<void> {
 
 test.slow();
 
-for (const size of [
-  { width: 390, height: 844 },
-  { width: 1280, height: 800 }
-]) {
+for (const size of [phone, wide]) {
   test.describe(`${size.width} px`, () => {
     test('the way into the app', async ({ newPerson, page: visitor }) => {
       await visitor.setViewportSize(size);

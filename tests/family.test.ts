@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { filmCode } from './camera.ts';
 import { expect, test } from './fixtures.ts';
+import { follow, region, wide } from './screen.ts';
 import { control, openTv, press as pressOnRemote } from './tv.ts';
 
 test.use({ actionTimeout: 30_000, reducedMotion: 'reduce' });
@@ -10,8 +11,6 @@ test.describe.configure({ timeout: 300_000 });
 const password = 'sun flower';
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
-const follow = (page: Page, name: string | RegExp) => page.getByRole('link', { name, exact: true }).click();
-const region = (page: Page, name: string) => page.getByRole('region', { name });
 
 /** Reads what the dialog says and closes it by its button. */
 async function acknowledge(page: Page, text: string): Promise<void> {
@@ -115,7 +114,7 @@ test('a daughter sets a medicine for her mother, and all their screens tell the 
   });
 
   await test.step('Margaret signs in on her computer too', async () => {
-    await computer.setViewportSize({ width: 1280, height: 800 });
+    await computer.setViewportSize(wide);
     await computer.goto('/members/login/email/');
     await computer.getByLabel('Email').fill('margaret@example.com');
     await computer.getByLabel('Password', { exact: true }).fill(password);

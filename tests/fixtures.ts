@@ -9,6 +9,7 @@ import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
 import { type Backend as OwnBackend, type Fields, startBackend } from './backend.ts';
 import { isFaultOfLine } from './lines.ts';
 import { type Account, createAccount, findDemoAccount, keepSignedIn, type Role } from './people.ts';
+import { phone } from './screen.ts';
 
 export { linkPeople } from './people.ts';
 
@@ -69,8 +70,11 @@ const harmless = [
   /40[13] \(\w+\) .*documents:batchGet/
 ];
 
+/** For `allowErrors`: what a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
+export const overtaken = /40[039] .*documents:(commit|batchGet|runQuery)/;
+
 const screens: Record<DeviceKind, { width: number; height: number }> = {
-  phone: { width: 390, height: 844 },
+  phone,
   tablet: { width: 800, height: 1280 },
   tv: { width: 1280, height: 720 }
 };

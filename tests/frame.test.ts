@@ -2,17 +2,11 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from './fixtures.ts';
+import { pressBack } from './native.ts';
 import { createAccount, manageSenior } from './people.ts';
+import { open, path, press, wide } from './screen.ts';
 
-const wide = { width: 1280, height: 800 };
-const path = (page: Page) => new URL(page.url()).pathname;
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const main = (page: Page) => page.getByRole('navigation', { name: 'Main' });
-
-async function open(page: Page, address: string): Promise<void> {
-  await page.goto(address);
-  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
-}
 
 /** Titles, buttons and links of the header from left to right. */
 const readHeader = (page: Page) =>
@@ -265,7 +259,7 @@ test('the way to the permission for alerts over other apps, and back', async ({ 
   await comeBack();
   const result = page.getByRole('alertdialog');
   await expect(result).toContainText('Alerts Not Enabled');
-  await page.evaluate(() => window.device.pressBack());
+  await pressBack(page);
   await page.waitForTimeout(300);
   await expect(result).toBeVisible();
 

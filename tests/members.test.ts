@@ -2,13 +2,11 @@
 import type { Page } from '@playwright/test';
 import type { Backend, Message } from './backend.ts';
 import { expect, test } from './fixtures.ts';
+import { follow, press } from './screen.ts';
 
 const password = 'sun flower';
 const newEmail = () => `${crypto.randomUUID().slice(0, 8)}@example.com`;
 const newPhone = () => `+1555${String(Date.now()).slice(-7)}`;
-
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const follow = (page: Page, name: string) => page.getByRole('link', { name, exact: true }).click();
 
 /** Reads what the dialog says and closes it by its button. */
 async function answer(page: Page, title: string): Promise<void> {

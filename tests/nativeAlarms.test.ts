@@ -1,18 +1,11 @@
 // What a phone's own alarms are told, and what becomes of the answers that they kept.
 import type { Page } from '@playwright/test';
-import { newRoutine } from '../backend/seed.ts';
 import type { Fields } from './backend.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
+import { callsOf } from './native.ts';
 import { manageSenior } from './people.ts';
-
-const aRoutine = (uid: string, title: string, own: Fields = {}) => ({
-  ...newRoutine(uid, new Date(), 0, { routineTypeCode: 'medication', title, time: '08:00' }),
-  ...own
-});
-
-const callsOf = (page: Page, name: string) =>
-  page.evaluate((name) => window.device.calls.filter(({ method }) => method === name).map((one) => one.options), name);
+import { aRoutine, aSilentRoutine } from './records.ts';
 
 /** Every list that the plugin got, after the quiet period. */
 async function handedOver(page: Page) {
@@ -94,10 +87,7 @@ test('kept answers all arrive, by the rule of every answer, and never on another
   };
   for (const [id, own] of Object.entries(doses)) {
     // Paused, so that care makes no occurrences of its own.
-    await backend.documents.set(
-      `routines/${own.routineId}`,
-      aRoutine(uid, `Pill ${own.routineId}`, { isActive: false })
-    );
+    await backend.documents.set(`routines/${own.routineId}`, aSilentRoutine(uid, `Pill ${own.routineId}`));
     const dose = { seniorProfileId: uid, scheduledTime: hoursAgo(2), status: 'upcoming', userAction: 'none' };
     await backend.documents.set(`routineSchedules/${id}`, { ...dose, snoozeCount: 0, isDeleted: false, ...own });
   }

@@ -1,10 +1,10 @@
 import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
+import { wheel, wide } from './screen.ts';
 import { finger } from './touch.ts';
 
 const field = (page: Page, name: string) => page.getByRole('button', { name });
-const wheel = (page: Page, name: string) => page.getByRole('spinbutton', { name });
 const inPicker = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true });
 const shows = (page: Page, name: string, value: string) =>
   expect(wheel(page, name)).toHaveAttribute('aria-valuetext', value);
@@ -82,7 +82,7 @@ test('a touch that the system takes away chooses nothing', async ({ page }) => {
 });
 
 test('a mouse turns a wheel row by row, drags it and presses its arrows', async ({ page }) => {
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   await field(page, 'Time 08:00').click();
   const hour = wheel(page, 'Hour');
   await hour.hover();

@@ -4,6 +4,7 @@ import type { Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
 import { keepSignedIn } from './people.ts';
+import { aSilentRoutine } from './records.ts';
 
 /** A moment of the day that lies so many days from today. */
 function at(hours: number, minutes: number, days = 0): string {
@@ -12,18 +13,6 @@ function at(hours: number, minutes: number, days = 0): string {
   date.setHours(hours, minutes, 0, 0);
   return date.toISOString();
 }
-
-const aRoutine = (seniorProfileId: string, title: string): Fields => ({
-  seniorProfileId,
-  title,
-  routineTypeCode: 'medication',
-  // Care makes no occurrences of its own for it.
-  isActive: false,
-  isDeleted: false,
-  time: '08:00',
-  meds: [],
-  vitals: []
-});
 
 const aSchedule = (seniorProfileId: string, routineId: string, scheduledTime: string, own: Fields = {}): Fields => ({
   seniorProfileId,
@@ -47,8 +36,8 @@ test('one dose is marked as taken, however often it is tapped, and every device 
 }) => {
   const margaret = await newPerson({ role: 'senior' });
   const { uid, page } = margaret;
-  await backend.documents.set('routines/evening', aRoutine(uid, 'Ramipril'));
-  await backend.documents.set('routines/morning', aRoutine(uid, 'Vitamin D'));
+  await backend.documents.set('routines/evening', aSilentRoutine(uid, 'Ramipril'));
+  await backend.documents.set('routines/morning', aSilentRoutine(uid, 'Vitamin D'));
   await backend.documents.set('routineSchedules/evening', aSchedule(uid, 'evening', at(23, 58)));
   await backend.documents.set('routineSchedules/morning', aSchedule(uid, 'morning', at(0, 0)));
   const tablet = await (await contexts.open()).newPage();
@@ -82,7 +71,7 @@ test('a dose that had already ended as missed is not shown as taken; without a n
   backend
 }) => {
   const { uid, page, context } = await newPerson({ role: 'senior' });
-  await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
+  await backend.documents.set('routines/pills', aSilentRoutine(uid, 'Ramipril'));
   await backend.documents.set('routineSchedules/pills', aSchedule(uid, 'pills', at(23, 58)));
   await page.goto('/app/dashboard/');
   await expect(card(page)).toContainText('Ramipril');
@@ -109,7 +98,7 @@ test('quick taps end on the right day with only its records; a new day shows by 
   allowErrors(/ERR_/);
   const { uid, page } = await newPerson({ role: 'senior' });
   for (const day of [0, 1, 2, 3, 4, 5]) {
-    await backend.documents.set(`routines/r${day}`, aRoutine(uid, `Pill ${day}`));
+    await backend.documents.set(`routines/r${day}`, aSilentRoutine(uid, `Pill ${day}`));
     await backend.documents.set(`routineSchedules/s${day}`, aSchedule(uid, `r${day}`, at(12, 0, day)));
   }
   await page.goto('/app/dashboard/');

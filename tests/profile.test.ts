@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { createAccount, manageSenior } from './people.ts';
+import { press } from './screen.ts';
 
 type Picture = { id: string; downloadUrl: string };
 
@@ -12,7 +13,6 @@ const aPicture = (name: string) => ({
   mimeType: 'image/png',
   buffer: readFileSync('static/images/android-chrome-192x192.png')
 });
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const nameField = (page: Page) => page.getByRole('textbox', { name: 'Name' });
 
 async function inPhotoDrawer(page: Page, choose: (drawer: ReturnType<Page['locator']>) => Promise<void>) {

@@ -1,9 +1,9 @@
 // The week as the senior sees it and as her caregiver does: the same numbers, never under another name.
-import type { Page } from '@playwright/test';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
+import { phone, region, wide } from './screen.ts';
 
 const taken = { status: 'executed', userAction: 'taken' };
 const missed = { status: 'timeout' };
@@ -53,8 +53,6 @@ function recordsOf({ documents }: Backend, seniorProfileId: string) {
   };
 }
 
-const region = (page: Page, name: string) => page.getByRole('region', { name });
-
 test('senior and caregiver count a week alike, and an early dose takes no second one with it', async ({
   newPerson,
   backend
@@ -78,7 +76,7 @@ test('senior and caregiver count a week alike, and an early dose takes no second
   await pressure(at(-1, 9), 120, 80);
 
   const plan = margaret.page;
-  await plan.setViewportSize({ width: 1280, height: 800 });
+  await plan.setViewportSize(wide);
   await plan.goto('/app/dashboard/');
   await expect(region(plan, 'Weekly Streak')).toContainText(/75%\s*1 missed this week/);
 
@@ -158,7 +156,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   await dose('Ramipril', new Date(Date.now() - 60_000).toISOString(), taken);
 
   const { page, context } = anna;
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   await page.goto('/app/dashboard/');
   await page.getByRole('link', { name: 'Reports' }).click();
   await page.getByRole('group', { name: 'Seniors' }).getByRole('button', { name: 'Mum' }).click();
@@ -176,7 +174,7 @@ test("a report that can't be read says so, and never shows another senior's figu
   await setLine(context, 'good');
   await expect(page.getByRole('heading', { name: 'No Data for Grandpa' })).toBeVisible();
 
-  await page.setViewportSize({ width: 390, height: 844 });
+  await page.setViewportSize(phone);
   await page.getByRole('button', { name: 'Help' }).click();
   await expectAtEase(page);
   const address = await page.getByRole('link', { name: 'See a sample report' }).getAttribute('href');

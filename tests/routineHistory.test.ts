@@ -4,9 +4,9 @@ import { newRoutine } from '../backend/seed.ts';
 import type { Backend, Fields } from './backend.ts';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { button } from './screen.ts';
 
 const day = 86_400_000;
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const cards = (page: Page) => page.getByRole('article');
 const card = (page: Page, text: string) => cards(page).filter({ has: page.getByRole('heading', { name: text }) });
 
@@ -14,7 +14,12 @@ const occurrencesOf = async (backend: Backend, id: string) =>
   (await backend.documents.list('routineSchedules')).filter((one) => one.routineId === id && !one.isDeleted);
 
 /** A routine that rings next in five days, and what became of it on earlier ones. */
-async function aRoutine(backend: Backend, uid: string, title: string, past: Record<number, Fields>): Promise<void> {
+async function addRoutineWithPast(
+  backend: Backend,
+  uid: string,
+  title: string,
+  past: Record<number, Fields>
+): Promise<void> {
   const specificDates = [new Date(`${new Date(Date.now() + 5 * day).toISOString().slice(0, 10)}T12:00Z`)];
   const own = { title, time: '09:00', frequencyType: 'specific-dates', specificDates };
   await backend.documents.set(`routines/${title}`, {
@@ -58,7 +63,7 @@ test('a correction reaches the feed, and never replaces an answer that came mean
   test.slow();
   const { page, uid } = await newPerson({ role: 'senior' });
   page.setDefaultTimeout(15_000);
-  await aRoutine(backend, uid, 'Aspirin', {
+  await addRoutineWithPast(backend, uid, 'Aspirin', {
     1: missed,
     2: { ...skipped, isTestMode: true },
     20: { status: 'cancelled' }
@@ -104,8 +109,8 @@ test("a history holds no other routine's alarms, tells when it can't load, and s
   allowErrors(/403 .*v1\/projects/, /Not now\./);
   const { page, uid } = await newPerson({ role: 'senior' });
   page.setDefaultTimeout(15_000);
-  await aRoutine(backend, uid, 'Aspirin', { 1: missed, 2: missed });
-  await aRoutine(backend, uid, 'Ramipril', { 1: skipped });
+  await addRoutineWithPast(backend, uid, 'Aspirin', { 1: missed, 2: missed });
+  await addRoutineWithPast(backend, uid, 'Ramipril', { 1: skipped });
   await page.goto('/app/senior/routine/');
   await openHistory(page, 'Aspirin');
   await cards(page).last().getByRole('button').click();

@@ -5,6 +5,7 @@ import type { Backend, Fields } from './backend.ts';
 import { expect, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
 import { keepSignedIn } from './people.ts';
+import { choose } from './screen.ts';
 
 const titles = (page: Page) => page.locator('h2 strong');
 
@@ -24,11 +25,6 @@ async function setRoutines(backend: Backend, uid: string, places: number[], own:
     );
   }
 }
-
-const choose = async (page: Page, item: string) => {
-  await page.getByRole('button', { name: 'More options' }).click();
-  await page.getByRole('menuitem', { name: item }).click();
-};
 
 test('routines say when they ring and what they are about, and paused or ended ones announce nothing', async ({
   newPerson,

@@ -1,12 +1,10 @@
 // Routines as people make and change them.
 import type { Page } from '@playwright/test';
 import { newRoutine } from '../backend/seed.ts';
-import { expect, linkPeople, test } from './fixtures.ts';
+import { expect, linkPeople, overtaken, test } from './fixtures.ts';
 import { manageSenior } from './people.ts';
+import { path, wide } from './screen.ts';
 
-/** What a start writes at the same moment is repeated. */
-const overtaken = /40[039] .*documents:(commit|batchGet)/;
-const path = (page: Page) => new URL(page.url()).pathname;
 const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true });
 const unsavedChanges = (page: Page) => page.getByRole('alertdialog', { name: 'Unsaved Changes' });
 
@@ -120,7 +118,7 @@ test('a form with changes lets nobody go unasked, and leads on to where they wer
   backend
 }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   await backend.documents.set(`routines/${uid}`, aHabit(uid));
   await openForm(page, uid);
   await expect(save(page)).toBeDisabled();

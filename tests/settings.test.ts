@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
+import { pressBack } from './native.ts';
 
 test('hours that are being chosen stay when the profile changes meanwhile', async ({ newPerson, backend }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
@@ -119,7 +120,7 @@ test('App Lock asks at the start and after a minute away, where the device can',
   await expect.poll(() => calls('authenticate')).toBe(1);
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
-  await page.evaluate(() => window.device.pressBack());
+  await pressBack(page);
   await expect.poll(() => calls('sendToBackground')).toBe(1);
   await expect(lock).toBeVisible();
   await answer(true);

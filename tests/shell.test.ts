@@ -1,21 +1,12 @@
 // From the first paint to the right page, and what holds when the network, a role or another person gets in the way.
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
-import { expect, linkPeople, test } from './fixtures.ts';
+import { expect, linkPeople, overtaken, test } from './fixtures.ts';
 import { plainAddress, setLine } from './lines.ts';
 import { createAccount, manageSenior } from './people.ts';
+import { expectStarted, open, path } from './screen.ts';
 
-const loader = (page: Page) => page.locator('#loader-backdrop');
-/** What a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
-const overtaken = /40[03] .*documents:(commit|batchGet|runQuery)/;
 const greeting = (page: Page, name: string) => page.getByText(`Hello, ${name}`, { exact: true });
-const path = (page: Page) => new URL(page.url()).pathname;
-
-/** A running app, with everything that comes after the first paint. */
-async function open(page: Page, address: string) {
-  await page.goto(address);
-  await expect(loader(page)).toHaveCount(0);
-}
 
 test('the theme is there before the first paint, and an address without a page leads to the start', async ({
   page
@@ -93,7 +84,7 @@ test('a start that gets no answer, or a wrong one, leaves no loader over the pag
   await page.goto('/members/');
   await page.getByText('Care from anywhere').waitFor();
   await page.clock.runFor(8000);
-  await expect(loader(page)).toHaveCount(0);
+  await expectStarted(page);
 });
 
 test('without a network a member stays signed in, and everything catches up when it returns', async ({
@@ -110,7 +101,7 @@ test('without a network a member stays signed in, and everything catches up when
   await page.context().route(isBackend, (route) => route.abort());
   await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false }));
   await page.reload();
-  await expect(loader(page)).toHaveCount(0);
+  await expectStarted(page);
   await page.clock.runFor(20_000);
   await expect(greeting(page, 'Anna')).toBeVisible();
   expect(path(page)).toBe('/app/settings/');

@@ -2,12 +2,9 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible, expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { button, expectStarted, heading, link, loader, wide } from './screen.ts';
 
-const wide = { width: 1280, height: 800 };
 const headline = 'Your pills, on your TV. Your parents, always okay.';
-const heading = (page: Page) => page.getByRole('heading', { level: 1 });
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const link = (page: Page, name: string | RegExp) => page.getByRole('link', { name, exact: true });
 const isPlaying = (page: Page) => page.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime > 0);
 
 /** A page whose script has arrived, and what shows its messages too. */
@@ -31,7 +28,7 @@ test('a visitor reads both pages before any script or style sheet has arrived', 
   await page.goto('/download-app/');
   await expect(link(page, /Web App/)).toHaveAttribute('href', /^\/members\/\?utm_source=qr_tv&/);
   await page.goto('/');
-  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
+  await expectStarted(page);
   await expect(heading(page)).toHaveText(headline);
   await expect(heading(page)).toHaveCSS('font-size', '34px');
   await expect(page.getByRole('listitem').filter({ hasText: 'SOS on the Remote' })).toHaveCSS('opacity', '1');
@@ -48,7 +45,7 @@ for (const [who, firstPage] of [
     await page.addInitScript(() => sessionStorage.setItem('tovira-loader-seen', 'true'));
     await page.route(scripts, (route) => route.abort());
     await page.goto('/');
-    await expect(page.locator('#loader-backdrop')).toHaveCSS('background-color', 'rgb(255, 255, 255)');
+    await expect(loader(page)).toHaveCSS('background-color', 'rgb(255, 255, 255)');
     await page.unroute(scripts);
     await page.reload();
     await expect(page).toHaveURL(firstPage!);

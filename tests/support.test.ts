@@ -1,17 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expectAtEase } from './ease.ts';
 import { expect, test } from './fixtures.ts';
+import { callsOf, pressBack } from './native.ts';
+import { button, expectStarted } from './screen.ts';
 import { control, openTv, press } from './tv.ts';
 
 const versionAddress = '**/api/multi/get-sideloaded-app-version*';
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const offer = (page: Page) => page.getByRole('alertdialog', { name: 'New Version' });
-const pressBack = (page: Page) => page.evaluate(() => window.device.pressBack());
-const calls = (page: Page, name: string) =>
-  page.evaluate(
-    (name) => window.device.calls.filter(({ method }) => method === name).map((call) => call.options),
-    name
-  );
 
 // A leap of the clock ends the time of a read that the start has under way.
 test.beforeEach(({ allowErrors }) => allowErrors(/That didn't get through/));
@@ -25,7 +20,7 @@ async function open(page: Page): Promise<Page> {
 
 async function startApp(page: Page): Promise<void> {
   await page.goto('/app/settings/about-us/');
-  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
+  await expectStarted(page);
   await page.clock.fastForward(5000); // Until the automatic check.
 }
 
@@ -46,7 +41,7 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await expectAtEase(page);
   await button(page, 'Yes, update now').click();
   await expect(offer(page)).toBeHidden(); // To the settings first, which counts as no refusal.
-  expect(await calls(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
+  expect(await callsOf(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
 
   await startApp(page);
   await page.evaluate(() => window.device.holdDownloads(true));
@@ -56,9 +51,9 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await expect(button(page, 'Close')).toBeDisabled();
   await page.evaluate(() => window.device.holdDownloads(false));
   await expect(offer(page)).toBeHidden();
-  const [download] = await calls(page, 'downloadFile');
+  const [download] = await callsOf(page, 'downloadFile');
   expect(download?.url).toBe(new URL('/downloads/tovira.apk', page.url()).href);
-  expect(await calls(page, 'installAppFile')).toEqual([
+  expect(await callsOf(page, 'installAppFile')).toEqual([
     { uri: `/storage/emulated/0/Download/${download?.fileName}`, backupAppFile: false }
   ]);
 
@@ -145,7 +140,7 @@ test('nothing is installed that did not arrive safely, and a refusal is explaine
 
   await page.evaluate(() => window.device.answer('Essentials.downloadFile', { path: '' }));
   await expectFailure('could not be found');
-  expect(await calls(page, 'installAppFile')).toEqual([]);
+  expect(await callsOf(page, 'installAppFile')).toEqual([]);
 
   await page.evaluate(() => {
     window.device.answer('Essentials.downloadFile');
@@ -156,15 +151,15 @@ test('nothing is installed that did not arrive safely, and a refusal is explaine
   const data = { version: '1', buildNumber: 1, downloadUrlPrefix: 'http://example.com/app' };
   await page.route(versionAddress, (route) => route.fulfill({ json: { data } }));
   await chooseInMenu(page, 'Check for update');
-  await expect.poll(() => calls(page, 'show')).toContainEqual({ text: 'You are already using the latest version.' });
+  await expect.poll(() => callsOf(page, 'show')).toContainEqual({ text: 'You are already using the latest version.' });
   await expectFailure('could not verify');
-  expect(await calls(page, 'downloadFile')).toHaveLength(2);
+  expect(await callsOf(page, 'downloadFile')).toHaveLength(2);
 });
 
 test('a check in the settings that fails never says "latest version"', async ({ newPerson, allowErrors }) => {
   allowErrors(/ClientError/);
   const { page } = await newPerson({ role: 'senior', device: 'phone' });
-  const toasts = async () => (await calls(page, 'show')).flatMap((options) => options?.text ?? []);
+  const toasts = async () => (await callsOf(page, 'show')).flatMap((options) => options?.text ?? []);
   const row = page.getByRole('button', { name: 'Check for Updates' });
   await page.goto('/app/settings/');
   await row.click();
@@ -215,7 +210,7 @@ test('a TV asks for a rating, recommends a file manager, and insists on the righ
     await press(page, 'ArrowUp');
     await expect(page.getByRole('switch')).toBeFocused();
     await button(page, 'Yes, I want to help').click();
-    await expect.poll(() => calls(page, method)).toHaveLength(1);
+    await expect.poll(() => callsOf(page, method)).toHaveLength(1);
   }
 
   await button(page, 'No file manager').click();
@@ -227,8 +222,8 @@ test('a TV asks for a rating, recommends a file manager, and insists on the righ
   await button(page, 'Open Date & Time Settings').click();
   await page.keyboard.press('Escape');
   await button(page, 'Exit App').click();
-  expect(await calls(page, 'openDateTimeSettings')).toHaveLength(1);
-  expect(await calls(page, 'exitApp')).toHaveLength(1);
+  expect(await callsOf(page, 'openDateTimeSettings')).toHaveLength(1);
+  expect(await callsOf(page, 'exitApp')).toHaveLength(1);
 });
 
 test('a TV without a browser recommends those that run on it', async ({ device }) => {

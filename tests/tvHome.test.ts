@@ -4,15 +4,11 @@ import type { Backend, Fields } from './backend.ts';
 import { expectAccessible } from './ease.ts';
 import { expect, test } from './fixtures.ts';
 import { cutOff, setLine } from './lines.ts';
+import { callsOf } from './native.ts';
 import { createAccount } from './people.ts';
 import { awaitTv, control, expectNoDeadEnds, openTv, press } from './tv.ts';
 
 const card = (page: Page, name: string) => page.getByRole('article', { name });
-const callsOf = (page: Page, name: string) =>
-  page.evaluate(
-    (name) => window.device.calls.filter(({ method }) => method === name).map(({ options }) => options),
-    name
-  );
 
 async function findTv(backend: Backend) {
   const find = async () => (await backend.documents.list('devices')).find(({ deviceType }) => deviceType === 'tv');

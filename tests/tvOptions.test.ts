@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures.ts';
 import { setLine } from './lines.ts';
+import { pressBack } from './native.ts';
 import { control, openTv, press } from './tv.ts';
 
 const stored = (page: Page, key: string) =>
@@ -54,7 +55,7 @@ test('the remote walks through the options, and what it sets outlives a restart'
   const chosen = page.locator('[data-focus-id^="option-wallpaper-preset"][aria-pressed="true"]');
   await expect(chosen).toBeFocused();
   const name = await chosen.getAttribute('aria-label');
-  await page.evaluate(() => window.device.pressBack());
+  await pressBack(page);
   await expect(page).toHaveURL(/visual-customization\/$/);
 
   await page.goto(`/tv/options/${background}/?isAutoFocusDisabled=true`);

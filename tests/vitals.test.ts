@@ -5,11 +5,11 @@ import { expectAccessible, expectAtEase } from './ease.ts';
 import { expect, linkPeople, test } from './fixtures.ts';
 import { cutOff, setLine } from './lines.ts';
 import { manageSenior } from './people.ts';
+import { expectStarted, wheel, wide } from './screen.ts';
 import { finger } from './touch.ts';
 
 const vitals = '/app/senior/vitals/';
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
-const wheel = (page: Page, name: string) => page.getByRole('spinbutton', { name });
 const rows = (page: Page) => page.getByRole('table', { name: 'Readings' }).locator('tbody tr:has(th)');
 const latest = (page: Page) => page.getByRole('region', { name: 'Latest Reading' });
 
@@ -130,7 +130,7 @@ test('cards and table of a wide page follow the last choice, and show a label as
   backend
 }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   for (const [index, days] of [0, 1, 2, 3, 4, 5, 6, 7, 8, 40].entries()) {
     const values = { systolic: 145 - 2 * index, diastolic: 70, pulse: 65 };
     await addReading(backend, uid, `bp${index}`, {
@@ -180,7 +180,7 @@ test('cards and table of a wide page follow the last choice, and show a label as
   // Turning the tablet loses nothing.
   await page.setViewportSize({ width: 800, height: 1280 });
   await expect(page.getByRole('button', { name: 'Done' })).toHaveCount(2);
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   await button(page, 'Done').click();
   await expect(page.getByText('Please enter a label.')).toBeVisible();
   await button(page, 'Close').click();
@@ -194,7 +194,7 @@ test('a chart is read by finger, by keys and as a table; a custom range counts o
   backend
 }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
-  await page.setViewportSize({ width: 1280, height: 800 });
+  await page.setViewportSize(wide);
   for (const [days, values] of [
     [1, { systolic: 124, diastolic: 82 }],
     [2, { systolic: 142, diastolic: 91, pulse: 74 }],
@@ -205,7 +205,7 @@ test('a chart is read by finger, by keys and as a table; a custom range counts o
   }
   await page.goto(`${vitals}blood-pressure-pulse/`);
   await expect(rows(page)).toHaveCount(3);
-  await expect(page.locator('#loader-backdrop')).toHaveCount(0);
+  await expectStarted(page);
   const figures = page.getByRole('table', { name: '7-Day Trend' });
   await expect(figures.getByRole('row', { name: '124 82 not measured' })).toBeAttached();
 
