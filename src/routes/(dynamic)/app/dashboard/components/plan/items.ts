@@ -33,8 +33,9 @@ export function itemTitle({ schedule, routine }: PlanItem): string {
   return routine?.title || 'Reminder';
 }
 
+/** No line ends between a number and its unit, or after the "×". */
 const describeMed = ({ name, type, dose, amount }: Routine['meds'][number]): string =>
-  [name || capitalizeWords(type), dose, `× ${amount}`].filter(Boolean).join(' ');
+  [name || capitalizeWords(type), dose?.replace(/(\d) /g, '$1\u00a0'), `×\u00a0${amount}`].filter(Boolean).join(' ');
 
 /** What to take and what to measure; else the routine's own words. */
 export function itemDescription({ schedule, routine }: PlanItem): string {

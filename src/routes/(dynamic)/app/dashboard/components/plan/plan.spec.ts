@@ -96,14 +96,14 @@ test.each<[Partial<RoutineSchedule>, string | undefined]>([
 });
 
 test.each<[Partial<Routine>, string]>([
-  [{ meds: [{ id: '1', name: 'Ramipril', type: 'tablet', dose: '5 mg', amount: '1' }] }, 'Ramipril 5 mg × 1'],
+  [{ meds: [{ id: '1', name: 'Ramipril', type: 'tablet', dose: '5 mg', amount: '1' }] }, 'Ramipril 5\u00a0mg ×\u00a01'],
   [
     {
       meds: [{ id: '1', name: '', type: 'eye drops', dose: '', amount: 2 }],
       vitals: [{ id: '2', type: 'weight' }],
       details: 'Not shown'
     },
-    'Eye Drops × 2 | + Weight'
+    'Eye Drops ×\u00a02 | + Weight'
   ],
   [{ vitals: [{ id: '2', type: 'grip-strength' }] }, 'Grip Strength'],
   [{ details: 'Sit down first' }, 'Sit down first']
