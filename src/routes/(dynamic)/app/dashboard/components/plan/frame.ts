@@ -6,15 +6,6 @@ const header = () => document.querySelector<HTMLElement>('[data-container-focus-
 
 export const findScroller = (): HTMLElement => header()?.parentElement ?? document.documentElement;
 
-/** Stays right below the header, whose height depends on what it says. */
-export const stickBelowHeader: Attachment<HTMLElement> = (element) => {
-  const above = header();
-  if (!above) return;
-  const observer = new ResizeObserver(() => (element.style.top = `${above.offsetHeight}px`));
-  observer.observe(above);
-  return () => observer.disconnect();
-};
-
 /** Calls back once the element is in sight, or a little before. */
 export const whenNear =
   (callback: () => void): Attachment<HTMLElement> =>
