@@ -92,7 +92,8 @@ export async function expectToFit(page: Page, message?: string): Promise<void> {
 
 /** The automated accessibility check, of the page or of the part that `selector` names. */
 export async function expectAccessible(page: Page, selector?: string): Promise<void> {
-  const axe = new AxeBuilder({ page });
+  // The quick way: no page has frames, and nobody reads what passed.
+  const axe = new AxeBuilder({ page }).setLegacyMode().options({ resultTypes: ['violations'] });
   if (selector) axe.include(selector);
   const findViolations = async () =>
     (await axe.analyze()).violations.map(({ help, nodes }) => ({ help, elements: nodes.map(({ html }) => html) }));
