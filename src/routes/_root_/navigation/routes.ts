@@ -182,11 +182,13 @@ export function backDestinationOf(url: PageAddress, isWide: boolean): string {
   return paths.dashboard;
 }
 
+// A new object each time: after a spell without subscribers, `toStore` misses a return to its very first value.
 const readPage = () => ({ url: page.url, routeId: page.route.id });
 type Page = ReturnType<typeof readPage>;
 // The build draws the public pages, and there a page exists only while it is being drawn.
 const currentPage = browser ? toStore(readPage) : readable<Page>(undefined, (set) => set(readPage()));
 
+export const currentPath = derived(currentPage, ({ url }) => url.pathname);
 export const routes = derived(currentPage, ({ url, routeId }) => routeFlags(url.pathname, routeId));
 export const isSimpleBackWithPageTitle = derived(routes, (flags) => flags.isSimpleBackWithPageTitle);
 export const backDestination = derived([currentPage, isWideView], ([{ url }, isWide]) =>

@@ -1,6 +1,6 @@
-import { derived, toStore } from 'svelte/store';
-import { page } from '$app/state';
+import { derived } from 'svelte/store';
 import { paths } from '#navigation/paths.ts';
+import { currentPath } from '#navigation/routes.ts';
 import { isCaregiverMode } from '#stores/records/declarations.ts';
 
 interface Destination {
@@ -27,7 +27,7 @@ const caregiverDestinations: Destination[] = [
 
 /** Where the main navigation leads: below the page on a phone, beside it on a wide screen. */
 export const navigationEntries = derived(
-  [isCaregiverMode, toStore(() => page.url.pathname)],
+  [isCaregiverMode, currentPath],
   ([isCaregiver, path]): NavigationEntry[] =>
     (isCaregiver ? caregiverDestinations : seniorDestinations).map((destination) => ({
       ...destination,
