@@ -68,7 +68,9 @@ const caregiverStops: Stop[] = [
 ];
 
 /** One page of each kind of header, and those that differ for a manager. */
-const managerStops = seniorStops.filter(([address]) => /dashboard|edit\/\?|vitalKind\/$|edit-caregiver|profile\/e/.test(address));
+const managerStops = seniorStops.filter(([address]) =>
+  /dashboard|edit\/\?|vitalKind\/$|edit-caregiver|profile\/e/.test(address)
+);
 
 const looks = [
   { width: 390, height: 844, percent: 200, theme: 'light' },

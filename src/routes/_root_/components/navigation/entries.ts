@@ -26,11 +26,9 @@ const caregiverDestinations: Destination[] = [
 ];
 
 /** Where the main navigation leads: below the page on a phone, beside it on a wide screen. */
-export const navigationEntries = derived(
-  [isCaregiverMode, currentPath],
-  ([isCaregiver, path]): NavigationEntry[] =>
-    (isCaregiver ? caregiverDestinations : seniorDestinations).map((destination) => ({
-      ...destination,
-      isActive: destination.href === path
-    }))
+export const navigationEntries = derived([isCaregiverMode, currentPath], ([isCaregiver, path]): NavigationEntry[] =>
+  (isCaregiver ? caregiverDestinations : seniorDestinations).map((destination) => ({
+    ...destination,
+    isActive: destination.href === path
+  }))
 );
