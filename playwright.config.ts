@@ -12,7 +12,7 @@ export default defineConfig({
   timeout: 60_000,
   expect: { timeout: 15_000 },
   workers: Number(process.env.WORKERS) || '75%',
-  globalSetup: './tests/build.ts',
+  globalSetup: './tests/helpers/build.ts',
   reporter: 'list',
   outputDir: `test-results/${process.env.TEST_RUN}`,
   use: {

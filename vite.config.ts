@@ -83,6 +83,6 @@ export default defineConfig({
     include: ['src/**/*.spec.ts', 'backend/**/*.spec.ts', 'tools/**/*.spec.ts'],
     environment: 'happy-dom',
     testTimeout: 20_000,
-    setupFiles: 'tests/setup.ts'
+    setupFiles: 'tests/helpers/setup.ts'
   }
 });

@@ -1,8 +1,8 @@
 // An alarm in two browsers of one senior, at the machine's own speed.
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, expect, type Page } from '@playwright/test';
-import { startBackend } from '../tests/backend.ts';
-import { keepSignedIn } from '../tests/people.ts';
+import { startBackend } from '../tests/helpers/backend.ts';
+import { keepSignedIn } from '../tests/helpers/people.ts';
 import { browserPath } from '../tools/browser.ts';
 import { buildApp } from '../tools/build.ts';
 import { printTable, rounds, withSpread } from './figures.ts';

@@ -1,7 +1,7 @@
 // How long a page takes on a modest phone with a modest line, until it can be read with no loader over it.
 import { type BrowserContext, chromium } from '@playwright/test';
-import { startBackend } from '../tests/backend.ts';
-import { type Account, keepSignedIn } from '../tests/people.ts';
+import { startBackend } from '../tests/helpers/backend.ts';
+import { type Account, keepSignedIn } from '../tests/helpers/people.ts';
 import { browserPath } from '../tools/browser.ts';
 import { buildApp } from '../tools/build.ts';
 import { median, printTable, rounds, withSpread } from './figures.ts';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { Backend } from '../tests/backend.ts';
-import { type Account, createAccount } from '../tests/people.ts';
+import type { Backend } from '../tests/helpers/backend.ts';
+import { type Account, createAccount } from '../tests/helpers/people.ts';
 
 /** A medicine for every day at that time in UTC. */
 export const aMedicine = (seniorProfileId: string, name: string, time: Date) => ({

@@ -1,9 +1,9 @@
 // One family from end to end, through the screens alone: nothing is put into the backend but the time.
 import type { Page } from '@playwright/test';
-import { filmCode } from './camera.ts';
+import { filmCode } from './helpers/camera.ts';
 import { expect, test } from './fixtures.ts';
-import { follow, region, wide } from './screen.ts';
-import { control, openTv, press as pressOnRemote } from './tv.ts';
+import { follow, region, wide } from './helpers/screen.ts';
+import { control, openTv, press as pressOnRemote } from './helpers/tv.ts';
 
 test.use({ actionTimeout: 30_000, reducedMotion: 'reduce' });
 test.describe.configure({ timeout: 300_000 });

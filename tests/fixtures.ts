@@ -1,4 +1,4 @@
-// What every browser test starts from: `import { expect, test } from './fixtures.ts';`
+// What every browser test starts from: `import { expect, test } from '../fixtures.ts';`
 //
 // Each test has a backend of its own, each person a browser context of their own on a host name of their own: a
 // browser opens only six connections to one host, and the live database holds two of them for every page.
@@ -6,12 +6,12 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, type BrowserContext, expect, type Page, test as base } from '@playwright/test';
 import type { DemoName } from '../backend/demo/family.ts';
 import { deviceScript, type DeviceKind } from '../backend/device/index.ts';
-import { type Backend as OwnBackend, type Fields, startBackend } from './backend.ts';
-import { isFaultOfLine } from './lines.ts';
-import { type Account, createAccount, findDemoAccount, keepSignedIn, type Role } from './people.ts';
-import { phone } from './screen.ts';
+import { type Backend as OwnBackend, type Fields, startBackend } from './helpers/backend.ts';
+import { isFaultOfLine } from './helpers/lines.ts';
+import { type Account, createAccount, findDemoAccount, keepSignedIn, type Role } from './helpers/people.ts';
+import { phone } from './helpers/screen.ts';
 
-export { linkPeople } from './people.ts';
+export { linkPeople } from './helpers/people.ts';
 
 export { expect };
 

@@ -65,7 +65,7 @@ const browserReport = `${results}/browser.json`;
 // The type checks read what this writes about the routes.
 const isSynced = await run('routes', 'svelte-kit sync');
 const [isBuilt, areUnitsGood, ...checks] = await Promise.all([
-  run('build', 'node tests/build.ts'),
+  run('build', 'node tests/helpers/build.ts'),
   run('unit tests', `vitest run --allowOnly=false --reporter=dot --reporter=json --outputFile.json=${unitReport}`),
   run('formatting', 'prettier --check .'),
   run('linter', 'eslint .'),

@@ -1,0 +1,405 @@
+// The road of an alarm in the browser: it reaches every open page, is answered once, and falls silent everywhere.
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import type { Backend, Fields } from '../helpers/backend.ts';
+import { expectAtEase, setTextSize } from '../helpers/ease.ts';
+import { expect, linkPeople, test as base } from '../fixtures.ts';
+import { cutOff, setLine } from '../helpers/lines.ts';
+import { keepSignedIn, type Account } from '../helpers/people.ts';
+
+type Senior = Account & { pages: Page[] };
+type Fixtures = {
+  /** A senior whose dashboard is open in that many browsers, each of them registered to ring. */
+  aSenior(browsers?: number): Promise<Senior>;
+  /** Makes a routine that is due now ring, and answers the id of its occurrence. */
+  ring(senior: Account, routine?: Fields): Promise<string>;
+};
+
+const devicesOf = async (backend: Pick<Backend, 'documents'>, { uid }: Account) =>
+  (await backend.documents.list('devices')).filter(({ linkedSeniorProfileIds: ids }) =>
+    (ids as string[]).includes(uid)
+  );
+
+const test = base.extend<Fixtures>({
+  aSenior: async ({ newPerson, contexts, backend }, use) =>
+    use(async (browsers = 1) => {
+      const { page, ...senior } = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
+      const pages = [page];
+      while (pages.length < browsers) {
+        const next = await (await contexts.open()).newPage();
+        await keepSignedIn(next, senior);
+        pages.push(next);
+      }
+      await Promise.all(pages.map((one) => one.goto('/app/dashboard/')));
+      const countReady = async () => (await devicesOf(backend, senior)).filter(({ fcmToken }) => fcmToken).length;
+      await expect.poll(countReady, { timeout: 45_000 }).toBe(browsers);
+      return { ...senior, pages };
+    }),
+
+  ring: async ({ backend }, use) =>
+    use(async ({ uid }, routine = {}) => {
+      const routineId = randomUUID();
+      const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+      await backend.documents.set(`routines/${routineId}`, {
+        seniorProfileId: uid,
+        routineTypeCode: 'medication',
+        title: 'Ramipril',
+        details: '',
+        time: '08:00',
+        timezone: 'UTC',
+        frequencyType: 'every-day',
+        isActive: true,
+        isDeleted: false,
+        meds: [{ id: '1', name: 'Ramipril', type: 'tablet', dose: '5 mg', amount: '1' }],
+        vitals: [],
+        createdAt: now,
+        updatedAt: now,
+        ...routine
+      });
+      const isNext = ({ routineId: id }: Fields) => id === routineId;
+      await expect.poll(async () => (await backend.documents.list('routineSchedules')).some(isNext)).toBe(true);
+      const { id } = (await backend.documents.list('routineSchedules')).find(isNext)!;
+      const care = { startedAt: null, isTold: false, nextStepAt: now };
+      await backend.documents.update(`routineSchedules/${id}`, { scheduledTime: now, care });
+      return id;
+    })
+});
+
+test.slow(); // Some of them start two browsers.
+
+const alarmOn = (page: Page) => page.getByRole('alertdialog');
+const press = (page: Page, name: string) => alarmOn(page).getByRole('button', { name }).click();
+
+test('a medicine rings in every browser, and one answer ends it in all of them', async ({ aSenior, ring, backend }) => {
+  const margaret = await aSenior(2);
+  const [kitchen, bedroom] = margaret.pages as [Page, Page];
+  const id = await ring(margaret);
+  for (const page of margaret.pages) {
+    await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+    await expect(alarmOn(page)).toHaveAccessibleDescription(/General medication Ramipril 5 mg x1 tablet/);
+    await expect
+      .poll(() => page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.src))
+      .toContain('/sounds/');
+  }
+  // Back puts no alarm away, not even on the first page of a visit.
+  await kitchen.evaluate(() => {
+    history.back();
+    return new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+  });
+  await press(kitchen, 'I TOOK THEM');
+  await expect(kitchen.getByText('Marked as taken!')).toBeVisible();
+  await expect(alarmOn(bedroom)).toBeHidden();
+  expect(await bedroom.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+  await expect
+    .poll(() => backend.documents.get(`routineSchedules/${id}`))
+    .toMatchObject({ userAction: 'taken', status: 'executed' });
+});
+
+test('with large letters no medicine hides behind the answers, and a note can be answered', async ({
+  aSenior,
+  ring,
+  newPerson,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const meds = ['Metformin', 'Ramipril', 'Aspirin'].map((name) => ({ id: name, name, type: 'tablet', amount: '1' }));
+  await setTextSize(page, 200);
+  await ring(margaret, { title: 'Morning pills', meds });
+  const lastMedicine = (await alarmOn(page).getByText('Aspirin').boundingBox())!;
+  const answer = (await alarmOn(page).getByRole('button', { name: 'I TOOK THEM' }).boundingBox())!;
+  expect(lastMedicine.y).toBeLessThan(answer.y);
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+
+  const anna = await newPerson({ role: 'caregiver' });
+  await linkPeople(backend, margaret, anna);
+  await fetch(`${backend.url}/demo-tovira/europe-west1/triggerNoteAlert`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${anna.idToken}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ data: { seniorProfileId: margaret.uid, noteText: 'Call me', requestId: 'first' } })
+  });
+  await expect(alarmOn(page)).toContainText('Call me');
+  await expectAtEase(page);
+});
+
+test('of two answers at the same moment one counts, and the other person hears which', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior(2);
+  const answers = [
+    { name: 'I TOOK THEM', action: 'taken', won: 'Marked as taken!', lost: 'Already skipped.' },
+    { name: 'SKIP', action: 'skipped', won: 'Skipped!', lost: 'Already marked as taken.' }
+  ];
+  for (let round = Number(process.env.ROUNDS ?? 3); round; round--) {
+    const id = await ring(margaret);
+    const buttons = margaret.pages.map((page, index) => alarmOn(page).getByRole('button', answers[index]));
+    await Promise.all(buttons.map((button) => button.click({ trial: true })));
+    await Promise.all(buttons.map((button) => button.evaluate((element) => (element as HTMLElement).click())));
+
+    await Promise.all(margaret.pages.map((page) => expect(alarmOn(page)).toBeHidden()));
+    await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'executed' });
+    const { userAction } = (await backend.documents.get(`routineSchedules/${id}`))!;
+    for (const [index, page] of margaret.pages.entries()) {
+      const { action, won, lost } = answers[index]!;
+      await expect(page.locator('[data-sonner-toast]')).toHaveText(userAction === action ? won : lost);
+      await page.getByRole('button', { name: 'Close' }).click();
+      await expect(page.locator('[data-sonner-toast]')).toHaveCount(0);
+    }
+  }
+  const events = await backend.documents.list('activityEvents');
+  const answered = events.filter(({ seniorId, category }) => seniorId === margaret.uid && category === 'meds');
+  expect(answered).toHaveLength(Number(process.env.ROUNDS ?? 3));
+});
+
+test('an answer without a network is kept over a reload and written once, to the right occurrence', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const id = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await setLine(page.context(), 'off');
+  await press(page, 'SKIP');
+  await expect(page.getByText('Response saved — will sync when online.')).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  expect(await backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'none' });
+
+  // Something else rings here whose occurrence is gone.
+  const orphan = `alertScheduleDevices/${randomUUID()}`;
+  const [device] = await devicesOf(backend, margaret);
+  const ids = { seniorProfileId: margaret.uid, deviceId: device!.id, scheduleId: 'gone' };
+  await backend.documents.set(orphan, { ...ids, status: 'ringing' });
+
+  await setLine(page.context(), 'good');
+  await page.reload();
+  await expect
+    .poll(() => backend.documents.get(`routineSchedules/${id}`))
+    .toMatchObject({ userAction: 'skipped', status: 'executed' });
+  const schedules = await backend.documents.list('routineSchedules');
+  const others = schedules.filter((one) => one.seniorProfileId === margaret.uid && one.id !== id);
+  expect(others.map(({ userAction }) => userAction)).toEqual(['none']);
+  await expect.poll(() => backend.documents.get(orphan)).toMatchObject({ status: 'cancelled' });
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+const kept = (page: Page) =>
+  page.evaluate(() => JSON.parse(localStorage.getItem('stores.offlineResponseQueue') ?? '[]') as unknown[]);
+const feedOf = async (backend: Pick<Backend, 'documents'>, { uid }: Account) =>
+  (await backend.documents.list('activityEvents'))
+    .filter(({ seniorId }) => seniorId === uid)
+    .map(({ type }) => type)
+    .sort();
+
+test('on a silent line an answer is kept at once, and counts once although its confirmation is lost', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const id = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await setLine(page.context(), 'silent');
+  await press(page, 'REMIND ME IN 20 MIN');
+  await expect(page.getByText('Response saved — will sync when online.')).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  expect(await kept(page)).toHaveLength(1);
+
+  await page.route(
+    /documents:commit/,
+    async (route) => {
+      await route.fetch({
+        url: route
+          .request()
+          .url()
+          .replace(/\/\/[^/]+\.localhost/, '//localhost')
+      });
+    },
+    { times: 1 }
+  );
+  await setLine(page.context(), 'good');
+  await expect.poll(() => kept(page), { timeout: 30_000 }).toEqual([]);
+  expect(await backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'snoozed', snoozeCount: 1 });
+  expect(await feedOf(backend, margaret)).toEqual(['medication_snoozed']);
+  await expect(page.getByText(/did not count/)).toBeHidden();
+});
+
+test('after a long outage a kept answer corrects "missed", and one that does not count is told', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const missed = await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await setLine(page.context(), 'silent');
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+  const skipped = await ring(margaret, { title: 'Metformin' });
+  await page.evaluate((scheduleId) => {
+    const key = 'stores.offlineResponseQueue';
+    const [first] = JSON.parse(localStorage.getItem(key)!) as object[];
+    localStorage.setItem(key, JSON.stringify([first, { ...first, scheduleId }]));
+  }, skipped);
+  await backend.documents.update(`routineSchedules/${skipped}`, { userAction: 'skipped' });
+  await page.goto('about:blank');
+  await backend.advanceClock(40);
+  expect(await backend.documents.get(`routineSchedules/${missed}`)).toMatchObject({ status: 'timeout' });
+
+  await setLine(page.context(), 'good');
+  await page.goto('/app/dashboard/');
+  await expect(page.getByText(/Your saved answer .*did not count\. Already skipped\./)).toBeVisible();
+  await expect
+    .poll(() => feedOf(backend, margaret))
+    .toEqual(['medication_missed', 'medication_skipped', 'medication_taken']);
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+test('an alarm opens and ends without the live connection, which is the last to return from an outage', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/^ClientError/); // Whatever a start asks for goes unanswered.
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  await cutOff(page, /Listen\/channel/);
+  await setLine(page.context(), 'silent');
+  await page.reload();
+  const id = await ring(margaret);
+  await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'active' });
+  await backend.advanceClock(1);
+  await setLine(page.context(), 'good');
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+  await backend.documents.update(`routineSchedules/${id}`, { userAction: 'taken' });
+  await expect(alarmOn(page)).toBeHidden();
+});
+
+test('without pushes a snooze ends on time while the live connection is away', async ({
+  aSenior,
+  ring,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/^ClientError/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  await cutOff(page, /Listen\/channel/);
+  await page.routeWebSocket(/__local\/push/, () => {});
+  await page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
+  await ring(margaret);
+  await page.reload();
+  await press(page, 'REMIND ME IN 20 MIN');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_snoozed']);
+  await expect(alarmOn(page)).toBeHidden();
+  // Until then the alarm that was just closed is passed over.
+  await page.clock.runFor(5000);
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 21 });
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
+test('an alarm over an open dialog is answered by keyboard; a snooze lets the other medicine ring on', async ({
+  aSenior,
+  ring,
+  backend
+}) => {
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const [device] = await devicesOf(backend, margaret);
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  await backend.documents.update(`devices/${device!.id}`, { identifyRequest: now });
+  const below = page.getByRole('dialog', { name: 'This device' });
+  await expect(below).toBeVisible();
+
+  const first = await ring(margaret, { title: 'Ramipril' });
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+  const second = await ring(margaret, { title: 'Metformin' });
+  for (const name of ['Close', 'I TOOK THEM', 'REMIND ME IN 20 MIN']) {
+    await page.keyboard.press('Tab');
+    await expect(alarmOn(page).getByRole('button', { name })).toBeFocused();
+  }
+  await page.locator(':focus').click({ trial: true }); // Waits until it takes answers.
+  await page.keyboard.press('Enter');
+  await expect(alarmOn(page)).toHaveAccessibleName('Metformin');
+  expect(await backend.documents.get(`routineSchedules/${first}`)).toMatchObject({ status: 'snoozed', snoozeCount: 1 });
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toBeHidden();
+  await expect(below).toBeVisible();
+  await expect.poll(() => backend.documents.get(`routineSchedules/${second}`)).toMatchObject({ userAction: 'taken' });
+
+  // Twenty minutes later the first one is back. The page makes the last step on its own, or it would take the leap for
+  // three minutes without an answer.
+  await backend.advanceClock(19);
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 2 });
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
+test('a caregiver hears of a dose that nobody answers, and sees whose it is', async ({
+  aSenior,
+  newPerson,
+  ring,
+  backend
+}) => {
+  const [margaret, anna] = [await aSenior(), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, margaret, anna, { seniorTitle: 'Mum', accessLevelCode: 'family-monitor' });
+  await anna.page.goto('/app/dashboard/');
+  const tokens = async () => Object.keys((await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens ?? {});
+  await expect.poll(tokens, { timeout: 45_000 }).toHaveLength(1);
+  await ring(margaret);
+  await expect(alarmOn(margaret.pages[0]!)).toBeVisible();
+  await expect(alarmOn(anna.page)).toBeHidden();
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 30 });
+  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum .*Ramipril/);
+  await press(anna.page, 'I TOOK THEM');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_taken']);
+});
+
+test('a sign-out in another tab takes the alarm and its names from the screen', async ({
+  aSenior,
+  ring,
+  allowErrors
+}) => {
+  allowErrors(/403 .*documents:batchGet/); // The open alarm may read its record just then.
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const otherTab = await page.context().newPage();
+  await otherTab.goto('/app/settings/privacy-security/');
+  await otherTab.getByRole('button', { name: /^Logout/ }).click();
+  await otherTab.getByText("Yes, I'm sure").click({ trial: true });
+  await ring(margaret);
+  await expect(alarmOn(page)).toBeVisible();
+  await otherTab.getByText("Yes, I'm sure").dispatchEvent('click'); // The alarm lies over it there, too.
+  await expect(alarmOn(page)).toBeHidden();
+  await expect(page.getByText('Ramipril')).toHaveCount(0);
+  expect(await page.locator('audio').evaluate((audio: HTMLAudioElement) => audio.paused)).toBe(true);
+});
+
+test('a phone gets its pushes, leaves the alarm to its own screen, and is asked for permissions once', async ({
+  newPerson,
+  ring,
+  backend
+}) => {
+  const margaret = await newPerson({ role: 'senior', device: 'phone' });
+  const { page } = margaret;
+  await page.goto('/app/dashboard/');
+  const ownToken = async () => (await devicesOf(backend, margaret))[0]?.fcmToken;
+  await expect.poll(ownToken, { timeout: 45_000 }).toMatch(/^device-/);
+  const questions = () =>
+    page.evaluate(() => window.device.calls.filter(({ method }) => method === 'requestPermissions').length);
+  expect(await questions()).toBe(0);
+
+  await ring(margaret);
+  const offer = page.getByRole('dialog').filter({ hasText: /over other apps/i });
+  await expect(offer).toBeVisible();
+  await expect(alarmOn(page)).toBeHidden();
+  await page.reload();
+  await expect(page.getByText('Ramipril').first()).toBeVisible();
+  expect(await questions()).toBe(0);
+});

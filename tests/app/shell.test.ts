@@ -1,0 +1,288 @@
+// From the first paint to the right page, and what holds when the network, a role or another person gets in the way.
+import { gzipSync } from 'node:zlib';
+import type { Page } from '@playwright/test';
+import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
+import { plainAddress, setLine } from '../helpers/lines.ts';
+import { createAccount, manageSenior } from '../helpers/people.ts';
+import { expectStarted, open, path } from '../helpers/screen.ts';
+
+const greeting = (page: Page, name: string) => page.getByText(`Hello, ${name}`, { exact: true });
+
+test('the theme is there before the first paint, and an address without a page leads to the start', async ({
+  page
+}) => {
+  await page.addInitScript(() => {
+    localStorage.setItem('config.theme', 'dark');
+    const seen = ((window as never as { seen: Set<string> }).seen = new Set<string>());
+    new MutationObserver(() => {
+      if (document.body) seen.add(getComputedStyle(document.documentElement).backgroundColor);
+    }).observe(document, { subtree: true, childList: true, attributes: true });
+  });
+  await open(page, '/no/such/page/');
+  expect(path(page)).toBe('/');
+  expect(await page.evaluate(() => [...(window as never as { seen: Set<string> }).seen])).toEqual(['rgb(0, 0, 0)']);
+  await page.reload();
+  await expect(page.locator('html')).toHaveClass(/tovira-soft-refresh/);
+});
+
+for (const address of ['/', '/members/']) {
+  test(`${address} needs at most 110 kB of script`, async ({ page, backend }) => {
+    const loaded: string[] = [];
+    // Node doesn't know the host names that browsers do.
+    page.on('response', (response) => loaded.push(new URL(new URL(response.url()).pathname, backend.url).href));
+    await open(page, address);
+
+    const sizes = new Map<string, number>();
+    async function add(url: string): Promise<void> {
+      if (sizes.has(url)) return;
+      sizes.set(url, 0);
+      const code = await (await fetch(url)).text();
+      sizes.set(url, gzipSync(code).length);
+      const imports = code.matchAll(/(?:from|import)\s*"(\.[^"]+\.js)"/g);
+      await Promise.all(Array.from(imports, ([, file]) => add(new URL(file!, url).href)));
+    }
+    // The framework's entries, the layouts and the page, with what they import. What they load later nobody waits for.
+    await Promise.all(loaded.filter((url) => /\/(entry|nodes)\/.*\.js$/.test(url)).map(add));
+    const total = [...sizes.values()].reduce((sum, size) => sum + size, 0);
+    expect(total).toBeGreaterThan(50_000);
+    expect(total).toBeLessThan(110_000);
+  });
+}
+
+test("a member's start takes few files and none of the TV's, and its icons have their drawings", async ({
+  newPerson,
+  backend
+}) => {
+  const { page } = await newPerson({ role: 'senior' });
+  const files = new Set<string>();
+  page.on('request', (request) => /\.(js|css)$/.test(request.url()) && files.add(plainAddress(request)));
+  await open(page, '/app/dashboard/');
+  await expect(page.getByRole('navigation').getByRole('link').first()).toBeVisible();
+
+  const html = await (await fetch(`${backend.url}/app/dashboard/`)).text();
+  expect(html.match(/rel="modulepreload"/g)!.length).toBeLessThan(35);
+  const contents = await Promise.all([...files].map(async (file) => (await fetch(file)).text()));
+  expect(contents.filter((content) => /TOVIRA\.TV\.PAGES|--tv-title:/.test(content))).toHaveLength(0);
+
+  const masks = await page.locator('nav [class*="icon-"]').evaluateAll((icons) => {
+    return icons.map((icon) => getComputedStyle(icon).maskImage + getComputedStyle(icon, '::after').maskImage);
+  });
+  expect(masks.length).toBeGreaterThan(2);
+  for (const mask of masks) expect(mask).toContain('<path');
+});
+
+test('a start that gets no answer, or a wrong one, leaves no loader over the page', async ({
+  backend,
+  page,
+  allowErrors
+}) => {
+  allowErrors(/./);
+  await backend.faults([
+    { path: '/api/multi/get-lag-versions', never: true },
+    { path: '/api/multi/get-suggested-language-v2', status: 500 }
+  ]);
+  await page.goto('/members/');
+  await page.getByText('Care from anywhere').waitFor();
+  await page.clock.runFor(8000);
+  await expectStarted(page);
+});
+
+test('without a network a member stays signed in, and everything catches up when it returns', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/./);
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await open(page, '/app/settings/');
+  await expect(greeting(page, 'Anna')).toBeVisible();
+
+  const isBackend = (url: URL) => !/^\/(_app|app|images|flags)\b|\.\w+$/.test(url.pathname);
+  await page.context().route(isBackend, (route) => route.abort());
+  await page.addInitScript(() => Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => false }));
+  await page.reload();
+  await expectStarted(page);
+  await page.clock.runFor(20_000);
+  await expect(greeting(page, 'Anna')).toBeVisible();
+  expect(path(page)).toBe('/app/settings/');
+
+  await backend.documents.update(`profiles/${uid}`, { nickname: 'Anna Maria' });
+  await page.context().unroute(isBackend);
+  await page.evaluate(() => {
+    Object.defineProperty(navigator, 'onLine', { configurable: true, get: () => true });
+    dispatchEvent(new Event('online'));
+  });
+  await page.clock.runFor(60_000);
+  await expect(greeting(page, 'Anna Maria')).toBeVisible();
+});
+
+test('a page that cannot be fetched leaves the open one in place', async ({ page, context, allowErrors }) => {
+  allowErrors(/./);
+  await open(page, '/members/');
+  await page.waitForLoadState('networkidle'); // Visitors don't wait for the rest of the app, but the message does.
+  const register = page.getByRole('link', { name: 'Create New Account' });
+  await setLine(context, 'off');
+  await register.click();
+  await expect(page.getByText('Cannot open this page while offline')).toBeVisible();
+  await expect(register).toBeVisible();
+  await setLine(context, 'good');
+  await register.click();
+  await expect.poll(() => path(page)).toBe('/members/register/');
+});
+
+test('the next person on a device sees nothing of the one before', async ({ newPerson, backend, allowErrors }) => {
+  allowErrors(overtaken, /permission/i);
+  const [anna, ben] = [
+    await newPerson({ role: 'senior', profile: { nickname: 'Anna', allergies: 'Secret pollen' } }),
+    await newPerson({ role: 'senior', profile: { nickname: 'Ben' } })
+  ];
+  const { page } = anna;
+  await open(page, '/app/settings/privacy-security/');
+  const present = async () =>
+    Object.keys((await backend.request<{ presence?: object }>('GET', '/__local/presence'))?.presence ?? {});
+  await expect.poll(present).toContain(anna.uid);
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await page.getByRole('button', { name: "Yes, I'm sure" }).click();
+  await expect.poll(() => path(page)).toBe('/');
+  expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toMatch(/Anna|Secret/);
+  await expect.poll(present).not.toContain(anna.uid);
+
+  await page.goto('/members/login/email/');
+  await page.getByLabel('Email').fill(ben.email);
+  await page.getByLabel('Password', { exact: true }).fill(ben.password);
+  await page.getByRole('button', { name: 'Login', exact: true }).click();
+  await expect.poll(() => path(page)).toBe('/app/dashboard/');
+  await page.goto('/app/settings/');
+  await expect(greeting(page, 'Ben')).toBeVisible();
+  await backend.documents.update(`profiles/${anna.uid}`, { nickname: 'Annabelle' });
+  await page.clock.runFor(2000);
+  // The record of a shared device names the ids of all who use it.
+  const traces = await page.evaluate(() =>
+    JSON.stringify([{ ...localStorage, 'stores.tvLink.linkedTvDevices': '' }, { ...sessionStorage }])
+  );
+  for (const secret of [anna.uid, anna.email]) expect(traces).not.toContain(secret);
+  expect(await page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]))).not.toMatch(
+    /Anna|Secret/
+  );
+});
+
+test('a sign-out in another tab takes the open dialog along', async ({ newPerson, allowErrors }) => {
+  allowErrors(overtaken, /permission/i);
+  const { page, context } = await newPerson({ role: 'caregiver' });
+  const other = await context.newPage();
+  for (const tab of [other, page]) {
+    await open(tab, '/app/settings/privacy-security/');
+    await tab.getByRole('button', { name: 'Logout' }).click();
+    await expect(tab.getByRole('alertdialog')).toBeVisible();
+  }
+  await page.getByRole('button', { name: "Yes, I'm sure" }).click();
+  await expect.poll(() => path(other)).toBe('/');
+  await expect(other.getByRole('alertdialog')).toHaveCount(0);
+});
+
+test('a manager whose senior never loads still sees whose pages these are, and gets out', async ({
+  newPerson,
+  backend
+}) => {
+  test.slow(); // The start waits for the line as long as it may.
+  const [mum, anna] = [await createAccount(backend, 'senior'), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, mum, anna, { seniorTitle: 'Mum' });
+  const { page } = anna;
+  await open(page, '/app/settings/');
+  await expect(greeting(page, 'Anna')).toBeVisible();
+  await setLine(anna.context, 'silent');
+  await manageSenior(page, backend, mum, anna);
+  await expect(page.getByRole('banner')).toContainText('Mum');
+  await page.getByRole('link', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Disconnect' }).click();
+  await expect(page.getByRole('banner')).not.toContainText('Mum');
+});
+
+test('a member without a role gets nowhere but to the choice of one', async ({ newPerson }) => {
+  const { page } = await newPerson();
+  await open(page, '/');
+  await expect.poll(() => path(page)).toBe('/members/role-selection/');
+  await page.getByRole('link', { name: 'Tovira' }).click();
+  await expect(page.getByText('Please select a role to continue.')).toHaveCount(1);
+  await page.clock.runFor(1000);
+  expect(path(page)).toBe('/members/role-selection/');
+});
+
+test('the back key closes the newest dialog, leaves the page, and at last the app', async ({ newPerson }) => {
+  const { page } = await newPerson({ role: 'senior', device: 'phone' });
+  const pressBack = async () => {
+    await page.evaluate(() => window.device.pressBack());
+    await page.clock.runFor(400);
+  };
+  await open(page, '/app/settings/privacy-security/');
+  await page.getByRole('button', { name: 'Logout' }).click();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await pressBack();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  expect(path(page)).toBe('/app/settings/privacy-security/');
+  for (const address of ['/app/settings/', '/app/dashboard/']) {
+    await pressBack();
+    await expect.poll(() => path(page)).toBe(address);
+  }
+  await pressBack();
+  const isSentAway = () => page.evaluate(() => window.device.calls.some(({ method }) => method === 'sendToBackground'));
+  await expect.poll(isSentAway).toBe(true);
+  expect(path(page)).toBe('/app/dashboard/');
+});
+
+test('a caregiver asks for full access, and only the senior is asked, once', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(overtaken);
+  const [senior, caregiver] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+  await linkPeople(backend, senior, caregiver, {
+    accessLevelCode: 'family-monitor',
+    hasPendingFullAccessRequest: true
+  });
+  await Promise.all([open(senior.page, '/app/dashboard/'), open(caregiver.page, '/app/dashboard/')]);
+  const question = senior.page.getByRole('alertdialog');
+  await senior.page.clock.runFor(2000);
+  await expect(question).toContainText('is requesting permission to manage your profile remotely.');
+  // It may open while the senior is typing somewhere.
+  await expect(question).toHaveAccessibleName('Caregiver Request');
+  await question.getByRole('button', { name: 'Close' }).click({ trial: true });
+  await senior.page.keyboard.type('big glass\n');
+  await expect(question.getByRole('heading')).toBeFocused();
+  await question.getByRole('button', { name: 'Continue' }).click();
+  await expect(senior.page.getByText(/^Full access granted to/)).toBeVisible();
+  await senior.page.clock.runFor(8000);
+  await expect(question).toHaveCount(0);
+  await expect(caregiver.page.getByRole('alertdialog')).toHaveCount(0);
+  const link = await backend.documents.get(`profileLinks/${senior.uid}_${caregiver.uid}`);
+  expect(link).toMatchObject({ accessLevelCode: 'full-account-manager', hasPendingFullAccessRequest: false });
+});
+
+test('a caregiver who loses the access to a senior is led home and told why', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(overtaken, /insufficient permissions/);
+  const [senior, caregiver] = [
+    await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } }),
+    await newPerson({ role: 'caregiver' })
+  ];
+  const { page } = caregiver;
+  const managed = page.getByRole('banner').getByText('Margaret');
+  const link = `profileLinks/${senior.uid}_${caregiver.uid}`;
+  for (const [change, message] of [
+    [{ accessLevelCode: 'family-monitor' }, 'Your profile management access has been revoked by the Senior.'],
+    [{ isDisabledBySenior: true }, 'This profile connection has been disabled. You can no longer manage it.'],
+    [{ isDeleted: true }, 'The connection to this profile has been removed.']
+  ] as const) {
+    await linkPeople(backend, senior, caregiver);
+    await manageSenior(page, backend, senior, caregiver);
+    await expect(managed).toBeVisible();
+    await backend.documents.update(link, change);
+    await expect(page.getByText(message)).toBeVisible();
+    await expect(managed).toHaveCount(0);
+    expect(await page.evaluate(() => localStorage['stores.profile.isCaregiverMode'])).toBe('true');
+  }
+});

@@ -1,0 +1,34 @@
+// The test bench itself: what every other test relies on.
+import { expect, linkPeople, test } from '../fixtures.ts';
+
+test('two people see one record, and a moved clock moves both', async ({ backend, newPerson }) => {
+  const margaret = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
+  const anna = await newPerson({ role: 'caregiver' });
+  await linkPeople(backend, margaret, anna);
+  await margaret.page.goto('/app/settings/');
+  await expect(margaret.page.getByText('Hello, Margaret')).toBeVisible();
+  await anna.page.goto('/app/settings/');
+  await expect(anna.page.getByText('Hello, Anna')).toBeVisible();
+
+  await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Maggie' });
+  await expect(margaret.page.getByText('Hello, Maggie')).toBeVisible();
+
+  await backend.advanceClock(90);
+  const pageTime = await anna.page.evaluate(() => Date.now());
+  const { now } = await backend.request<{ now: string }>('GET', '/__local/clock');
+  expect(Math.abs(pageTime - Date.parse(now))).toBeLessThan(5000);
+  await backend.documents.update(`profiles/${margaret.uid}`, { nickname: 'Margie' });
+  await expect(margaret.page.getByText('Hello, Margie')).toBeVisible();
+});
+
+test('a person turns the browser into a device, and it stays one', async ({ page, allowErrors }) => {
+  allowErrors(/Broken/);
+  await page.goto('/?__device=tablet');
+  await page.waitForURL('**/members/');
+  await page.goto('/members/login/');
+  await page.getByText('Device: tablet').click();
+  await page.evaluate(() => window.device.reject('Essentials.checkPermissions', 'Broken'));
+  await page.getByRole('button', { name: 'Grant all permissions' }).click();
+  await page.getByRole('button', { name: 'Back to a browser' }).click();
+  await expect(page.getByText('Device: tablet')).toBeHidden();
+});
