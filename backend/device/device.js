@@ -401,7 +401,8 @@
     const root = host.attachShadow({ mode: 'open' });
     root.innerHTML = `<style>
       details { position: fixed; z-index: 2147483647; right: 8px; bottom: 8px; max-width: 200px; padding: 8px 12px;
-        border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9 }
+        border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9;
+        zoom: ${settings.kind === 'tv' ? 1.4 : 1} }
       output { position: fixed; z-index: 2147483647; left: 50%; bottom: 10vh; translate: -50%; padding: .6em 1.2em;
         border-radius: 2em; background: #374151; color: #fff; font: max(14px, 1.25vw) system-ui; pointer-events: none }
       summary { cursor: pointer }
@@ -460,7 +461,27 @@
 
   function leave() {
     sessionStorage.removeItem('__device');
-    location.search = '';
+    (top ?? window).location.search = '';
+  }
+
+  /** A TV's web view scales the page to its screen, and a desktop browser doesn't. So the page goes into a frame. */
+  function showInFrame() {
+    const { screenWidthPx: width, screenHeightPx: height } = presets.tv;
+    // All that follows an open template is inert: the app runs in the frame only.
+    document.write(`<title>TV</title><body style="margin: 0; overflow: hidden; background: #111827">
+      <iframe title="TV" width="${width}" height="${height}"
+        style="position: fixed; top: 50%; left: 50%; translate: -50% -50%; border: 0"></iframe><template>`);
+    const frame = /** @type {HTMLIFrameElement} */ (document.querySelector('iframe'));
+    const address = new URL(location.href);
+    address.searchParams.append('__device', 'tv'); // Some browsers load no frame with the address of its page.
+    frame.src = address.href;
+    const fit = () => (frame.style.transform = `scale(${Math.min(innerWidth / width, innerHeight / height)})`);
+    fit();
+    addEventListener('resize', fit);
+    // The keys are the remote control's, also after a click beside the screen.
+    const passKeys = () => frame.contentWindow?.focus();
+    frame.addEventListener('load', passKeys);
+    addEventListener('click', passKeys);
   }
 
   // A test says which device it wants; a person does so in the address, and the tab remembers it.
@@ -471,6 +492,8 @@
   );
   if (!kind || !(kind in presets)) return;
   sessionStorage.setItem('__device', kind);
+  const isCramped = innerWidth < presets.tv.screenWidthPx || innerHeight < presets.tv.screenHeightPx;
+  if (kind === 'tv' && isCramped && window === top) return showInFrame();
   become(kind);
   addEventListener('DOMContentLoaded', showPanel);
 })();

@@ -1,5 +1,6 @@
 // The test bench itself: what every other test relies on.
-import { expect, linkPeople, test } from '../fixtures.ts';
+import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
+import { press } from '../helpers/tv.ts';
 
 test('two people see one record, and a moved clock moves both', async ({ backend, newPerson }) => {
   const margaret = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
@@ -31,4 +32,17 @@ test('a person turns the browser into a device, and it stays one', async ({ page
   await page.getByRole('button', { name: 'Grant all permissions' }).click();
   await page.getByRole('button', { name: 'Back to a browser' }).click();
   await expect(page.getByText('Device: tablet')).toBeHidden();
+});
+
+test("the TV fits a laptop's window, and takes its keys", async ({ page, allowErrors }) => {
+  allowErrors(overtaken);
+  await page.setViewportSize({ width: 1280, height: 640 });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.goto('/?__device=tv');
+  const tv = page.frameLocator('iframe');
+  await expect(tv.getByRole('button', { name: 'English (EN)', exact: true })).toBeFocused();
+  await expect(tv.locator('.tv-focus-ring')).toBeVisible();
+  await expect(page.getByTitle('TV')).toBeInViewport({ ratio: 0.99 });
+  await press(page, 'ArrowRight');
+  await expect(tv.getByRole('button', { name: 'Continue' })).toBeFocused();
 });
