@@ -10,7 +10,7 @@ const backend = `http://127.0.0.1:${port + 1}`;
 
 /** Everything that is not a page, a source file or Vite's own. */
 const backendPaths =
-  '^/(api|__local|files|ip|pictures|registerdevice|tv[A-Z]\\w+|google\\.firestore\\.v1\\.Firestore|v1/projects|identitytoolkit\\.googleapis\\.com|securetoken\\.googleapis\\.com|demo-tovira|\\.ws)\\b';
+  '^/(api|__local|files|ip|outside|pictures|registerdevice|tv[A-Z]\\w+|google\\.firestore\\.v1\\.Firestore|v1/projects|identitytoolkit\\.googleapis\\.com|securetoken\\.googleapis\\.com|demo-tovira|\\.ws)\\b';
 
 /** The device on the desk, for pages that Vite serves: asks Vite once more, and adds the script to its answer. */
 const deviceOnTheDesk: Plugin = {
