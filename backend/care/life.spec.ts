@@ -57,3 +57,8 @@ it.each([
   const rhythm = rhythmOf('id', {}, {}, { snoozeDuration: setting, missedDoseNotifications: setting });
   expect(rhythm).toMatchObject({ snoozeFor: snooze * 1000, tellAfter: word * 1000 });
 });
+
+it('rings a little late also when the caregivers are to hear of a missed dose at once', () => {
+  const rhythm = rhythmOf('id', {}, {}, { missedDoseNotifications: '0s' });
+  expect(nextStep(anOccurrence({}), rhythm, at(10))).toMatchObject({ alarm: 'set', changes: { status: 'active' } });
+});

@@ -80,10 +80,12 @@ export type Step = {
   isMissed?: boolean;
 };
 
+const ringingTime = ({ ringFor, pauseFor, repeats }: Rhythm) => repeats * (ringFor + pauseFor) + ringFor;
+
 /** When the last device has rung for the last time. */
-function lastRingEnds({ deviceDetails }: Occurrence, { ringFor, pauseFor, repeats }: Rhythm): number {
+function lastRingEnds({ deviceDetails }: Occurrence, rhythm: Rhythm): number {
   const begins = Object.values(deviceDetails ?? {}).map(({ setSystemAlarm }) => setSystemAlarm?.getTime() ?? 0);
-  return Math.max(0, ...begins) + repeats * (ringFor + pauseFor) + ringFor;
+  return Math.max(0, ...begins) + ringingTime(rhythm);
 }
 
 /** Whether the time-out is that of a device's own alarm, and nothing followed yet. */
@@ -145,8 +147,10 @@ export function nextStep(occurrence: Occurrence, rhythm: Rhythm, now: Date): Ste
   }
   if (status !== 'active') {
     const due = isSnoozed ? snoozedUntil! : scheduledTime;
+    // Who wants to hear early of a missed dose doesn't want its alarm dropped early.
+    const worthRinging = Math.max(giveUpAfter, ringingTime(rhythm));
     // Nobody was there to ring it, and now it is too late: it ends without a word.
-    if (time >= due.getTime() + giveUpAfter) return end({ status: 'timeout', resolvedAt: now });
+    if (time >= due.getTime() + worthRinging) return end({ status: 'timeout', resolvedAt: now });
     if (now >= due) return begin();
     const alarm = isSnoozed ? 'rests' : 'set';
     return { alarm, alarmAt: due, changes: {}, care: { startedAt, isTold, snoozeCount }, wakeAt: due.getTime() };
