@@ -31,8 +31,10 @@ const ringingRoutines = derived(
   [routines, routinesOwnerId, activeSeniorProfileId, profile, isSilenced],
   ([list, ownerId, managedId, own, isSilent]): Routine[] | null => {
     if (!own) return null;
-    if (isSilent || (!managedId && !own.isSenior)) return [];
-    return ownerId === (managedId ?? own.id) ? list : null;
+    if (!managedId && !own.isSenior) return [];
+    // Until the server is heard, the switch is that of the last visit: it may have been turned on from afar since.
+    if (ownerId !== (managedId ?? own.id)) return null;
+    return isSilent ? [] : list;
   }
 );
 
