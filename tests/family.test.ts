@@ -1,7 +1,7 @@
 // One family from end to end, through the screens alone: nothing is put into the backend but the time.
 import type { Page } from '@playwright/test';
 import { filmCode } from './helpers/camera.ts';
-import { expect, test } from './fixtures.ts';
+import { expect, overtaken, test } from './fixtures.ts';
 import { follow, region, wide } from './helpers/screen.ts';
 import { control, openTv, press as pressOnRemote } from './helpers/tv.ts';
 
@@ -38,7 +38,7 @@ test('a daughter sets a medicine for her mother, and all their screens tell the 
   device,
   allowErrors
 }) => {
-  allowErrors(/40[39] .*documents:commit/); // Of two devices that write one record at once, the slower tries again.
+  allowErrors(overtaken); // Of two devices that write one record at once, the slower tries again.
   const [phone, tv] = [await device('phone'), await device('tv')];
   const [computer, anna] = [await (await contexts.open()).newPage(), await (await contexts.open()).newPage()];
   const card = anna.getByRole('listitem', { name: 'Margaret' });

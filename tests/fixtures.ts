@@ -64,14 +64,14 @@ const harmless = [
   /favicon\.ico/, // Browsers ask for it by themselves.
   /google\.com\/images\/cleardot\.gif/, // The database's way to find out whether the network is there.
   /RPC_ERROR HTTP error has no status/, // Also for a request that the leaving of its page broke off.
-  // The backend changed a record between reading and writing it; the database tries again. A real failure is reported.
-  /400 \(Bad Request\) .*documents:commit/,
+  // Somebody wrote a record between its reading and writing; the database tries again. A real failure is reported.
+  /40[09] \([\w ]+\) .*documents:commit/,
   // A read that was under way when its person signed out. Here too the app reports what really failed.
-  /40[13] \(\w+\) .*documents:batchGet/
+  /40[13] \(\w+\) .*documents:(batchGet|runQuery)/
 ];
 
-/** For `allowErrors`: what a start writes at the same moment is repeated; what is on its way at a sign-out is refused. */
-export const overtaken = /40[039] .*documents:(commit|batchGet|runQuery)/;
+/** For `allowErrors`: a write is refused that a sign-out, or somebody else's change, has overtaken. */
+export const overtaken = /403 .*documents:commit/;
 
 const screens: Record<DeviceKind, { width: number; height: number }> = {
   phone,

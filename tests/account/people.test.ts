@@ -2,8 +2,7 @@
 import { expect, test } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
 
-test('a new account in two tabs at once has one complete profile', async ({ newPerson, backend, allowErrors }) => {
-  allowErrors(/409 .*documents:commit/); // The slower tab is told that the profile is there.
+test('a new account in two tabs at once has one complete profile', async ({ newPerson, backend }) => {
   const { page, context, uid, email } = await newPerson();
   const stored = async () => (await backend.documents.get(`profiles/${uid}`))!;
   await backend.documents.delete(`profiles/${uid}`);

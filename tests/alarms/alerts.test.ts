@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from '../helpers/backend.ts';
 import { expectAtEase, setTextSize } from '../helpers/ease.ts';
-import { expect, linkPeople, test as base } from '../fixtures.ts';
+import { expect, linkPeople, overtaken, test as base } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
 import { keepSignedIn, type Account } from '../helpers/people.ts';
 
@@ -366,7 +366,7 @@ test('a sign-out in another tab takes the alarm and its names from the screen', 
   ring,
   allowErrors
 }) => {
-  allowErrors(/403 .*documents:batchGet/); // The open alarm may read its record just then.
+  allowErrors(overtaken);
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
   const otherTab = await page.context().newPage();

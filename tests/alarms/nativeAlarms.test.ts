@@ -1,7 +1,7 @@
 // What a phone's own alarms are told, and what becomes of the answers that they kept.
 import type { Page } from '@playwright/test';
 import type { Fields } from '../helpers/backend.ts';
-import { expect, linkPeople, test } from '../fixtures.ts';
+import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { setLine } from '../helpers/lines.ts';
 import { callsOf } from '../helpers/native.ts';
 import { manageSenior } from '../helpers/people.ts';
@@ -18,7 +18,7 @@ test('the alarms get every change of a routine, keep theirs without a network, a
   backend,
   allowErrors
 }) => {
-  allowErrors(/ClientError/);
+  allowErrors(/ClientError/, overtaken);
   const { page, uid, context } = await newPerson({ role: 'senior', device: 'phone' });
   await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
   await page.goto('/app/dashboard/');

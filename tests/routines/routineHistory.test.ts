@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../../backend/seed.ts';
 import type { Backend, Fields } from '../helpers/backend.ts';
 import { expectAtEase } from '../helpers/ease.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, overtaken, test } from '../fixtures.ts';
 import { button } from '../helpers/screen.ts';
 
 const day = 86_400_000;
@@ -54,7 +54,7 @@ async function markTaken(page: Page): Promise<void> {
 const missed = { status: 'timeout', userAction: 'none' };
 const skipped = { status: 'executed', userAction: 'skipped' };
 
-test.beforeEach(({ allowErrors }) => allowErrors(/40[039] .*documents:(commit|batchGet)/));
+test.beforeEach(({ allowErrors }) => allowErrors(overtaken));
 
 test('a correction reaches the feed, and never replaces an answer that came meanwhile', async ({
   newPerson,

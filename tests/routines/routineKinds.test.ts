@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 import type { Backend, Fields } from '../helpers/backend.ts';
 import { expectAtEase } from '../helpers/ease.ts';
-import { expect, linkPeople, test } from '../fixtures.ts';
+import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
 const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true });
@@ -187,7 +187,7 @@ const kinds: Record<string, Kind> = {
   }
 };
 
-test.beforeEach(({ allowErrors }) => allowErrors(/40[039] .*documents:(commit|batchGet)/));
+test.beforeEach(({ allowErrors }) => allowErrors(overtaken));
 
 for (const [code, { fill, fields, preview, alarm, answer }] of Object.entries(kinds)) {
   test(`a ${code} is stored as entered, rings with its own card, shows the answer and can be paused`, async ({

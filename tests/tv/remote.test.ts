@@ -129,7 +129,11 @@ test('a number is picked by mouse and remote together, and a click beside the pa
   const panel = page.locator('[data-popover-content]');
   const less = Number(await picker.textContent()) - 2;
   await picker.click();
-  await panel.getByText(`${less}`, { exact: true }).click();
+  await expect(ok).toBeFocused();
+  await ok.click({ trial: true }); // The panel stands still.
+  // Not the locator's click, which may scroll to its row first and so turn the wheel.
+  const row = (await panel.getByText(`${less}`, { exact: true }).boundingBox())!;
+  await page.mouse.click(row.x + row.width / 2, row.y + row.height / 2);
   await expect(panel.locator('output')).toHaveText(`${less}`);
   await press(page, 'ArrowUp', 'Enter');
   await expect(picker).toHaveText(`${less - 1}`);

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../../backend/seed.ts';
 import type { Backend, Fields } from '../helpers/backend.ts';
 import { expectAccessible } from '../helpers/ease.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, overtaken, test } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
 import { callsOf } from '../helpers/native.ts';
 import { createAccount } from '../helpers/people.ts';
@@ -32,7 +32,7 @@ function measure(backend: Backend, seniorProfileId: string, fields: Fields, days
 
 test.slow();
 // A TV may read readings, but not complete the short ones of these tests.
-test.beforeEach(({ allowErrors }) => allowErrors(/403 .*documents:commit/));
+test.beforeEach(({ allowErrors }) => allowErrors(overtaken));
 
 test('a new TV leads through its wizard to a code, and from there to live readings', async ({ device, backend }) => {
   const page = await openTv(await device('tv'), '/', { hasWizard: true });
