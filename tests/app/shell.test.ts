@@ -130,6 +130,29 @@ test('a page that cannot be fetched leaves the open one in place', async ({ page
   await expect.poll(() => path(page)).toBe('/members/register/');
 });
 
+test("a member's other pages are fetched ahead although the line broke right after the start", async ({
+  newPerson,
+  allowErrors
+}) => {
+  allowErrors(/./); // The clock leaps over whatever the start has under way.
+  const { page, context } = await newPerson({ role: 'senior' });
+  let hasRoutinePage = false;
+  page.on('requestfinished', async (request) => {
+    if (request.resourceType() !== 'script') return;
+    const code = await request
+      .response()
+      .then((response) => response?.text())
+      .catch(() => ''); // The test has ended.
+    hasRoutinePage ||= !!code?.includes('It runs itself.');
+  });
+  await open(page, '/app/dashboard/');
+  await setLine(context, 'off');
+  await page.clock.runFor(5000);
+  await setLine(context, 'good');
+  // A fetch that the break caught on its way may be noticed late, and then waits a minute.
+  await expect.poll(() => page.clock.fastForward(60_000).then(() => hasRoutinePage), { timeout: 40_000 }).toBe(true);
+});
+
 test('the next person on a device sees nothing of the one before', async ({ newPerson, backend, allowErrors }) => {
   allowErrors(overtaken, /permission/i);
   const [anna, ben] = [

@@ -2,9 +2,14 @@ import { preloadCode } from '$app/navigation';
 import type { RouteId } from '$app/types';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { onNextReconnect } from '#stores/services/network.ts';
 
-/** The routes of all pages for members, as the framework names them. */
-const memberRoutes = __MEMBER_PAGES__.map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, '') as RouteId);
+const depthOf = (route: string) => route.split('/').length;
+
+/** The routes of all pages for members, as the framework names them. Those that the navigation leads to come first. */
+const memberRoutes = __MEMBER_PAGES__
+  .map((file) => file.replace(/^src\/routes|\/\+page\.svelte$/g, '') as RouteId)
+  .sort((one, other) => depthOf(one) - depthOf(other));
 
 const loaders = [
   () => import('./app/dashboard/components/CaregiverDashboardChooser.svelte'),
@@ -14,6 +19,14 @@ const loaders = [
 /** The page that is open gets the line and the processor first. */
 const headStart = 2 * timeUnits.SECOND;
 
+/** A line can also come back without the browser's noticing. */
+function awaitNextChance(): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = onNextReconnect(resolve);
+    setTimeout(() => (stop(), resolve()), timeUnits.MINUTE);
+  });
+}
+
 /**
  * Members go on using the app when the network drops, so all their pages are fetched ahead. One at a time: all at once
  * would freeze a phone for seconds. Returns the stop function.
@@ -21,8 +34,16 @@ const headStart = 2 * timeUnits.SECOND;
 export function fetchMemberPages(): () => void {
   let isStopped = false;
   void delay(headStart).then(async () => {
-    for (const load of loaders) {
-      if (!isStopped) await load().catch(() => {}); // Fetched again when it is opened.
+    const waiting = [...loaders];
+    for (const load of waiting) {
+      // Older browsers never ask again for a file that they once failed to get.
+      while (!navigator.onLine && !isStopped) await awaitNextChance();
+      if (isStopped) return;
+      await load().catch(async () => {
+        // One more try at the end; after that it is fetched when it is opened.
+        if (waiting.indexOf(load) === waiting.lastIndexOf(load)) waiting.push(load);
+        await awaitNextChance();
+      });
     }
   });
   return () => void (isStopped = true);
