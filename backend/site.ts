@@ -49,6 +49,8 @@ export function createSite(folder: string): Handler {
   const bodies = new Map<string, Promise<Body>>();
 
   async function bodyOf(path: string, accepted: string): Promise<Body> {
+    const isPacked = accepted.includes('br') && extname(path) !== '.html' && (await isFile(`${path}.br`));
+    if (isPacked) return { content: await readFile(`${path}.br`), encoding: 'br' };
     const file = await readFile(path);
     const content = extname(path) === '.html' ? Buffer.from(withDeviceLoader(file.toString())) : file;
     const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));

@@ -10,7 +10,7 @@ const files = {
   'vite.config.js': `
     import adapter from '@sveltejs/adapter-static';
     import { sveltekit } from '@sveltejs/kit/vite';
-    export default { plugins: [sveltekit({ adapter: adapter() })] };`,
+    export default { plugins: [sveltekit({ adapter: adapter({ precompress: true }) })] };`,
   'src/app.html': `<!doctype html><html><head><meta name="viewport" content="width=device-width" />%sveltekit.head%</head>
     <body><div>%sveltekit.body%</div></body></html>`,
   'src/routes/+layout.js': 'export const ssr = false; export const prerender = true;',

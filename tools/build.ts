@@ -1,6 +1,17 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, globSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
+import {
+  existsSync,
+  globSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync
+} from 'node:fs';
+import { brotliCompressSync } from 'node:zlib';
 
 const builds = '.svelte-kit/builds';
 const day = 24 * 60 * 60 * 1000;
@@ -11,7 +22,7 @@ function fingerprint(settings: Record<string, string | undefined>): string {
     [
       'src/**/*.*',
       'static/**/*.*',
-      'tools/{chunks,icons,inlineStyles}.ts',
+      'tools/{chunks,icons,inlineStyles,preloads}.ts',
       'vite.config.ts',
       'package-lock.json',
       '.env*'
@@ -23,6 +34,14 @@ function fingerprint(settings: Record<string, string | undefined>): string {
   const hash = createHash('sha256').update(JSON.stringify(settings));
   for (const file of files.sort()) if (statSync(file).isFile()) hash.update(`\0${file}\0`).update(readFileSync(file));
   return hash.digest('hex').slice(0, 16);
+}
+
+/** As tightly as a host would. That is slow, so only what a start waits for: the backend packs the rest as it goes. */
+function compressStart(folder: string): void {
+  const pages = ['members', 'app/dashboard'].map((page) => readFileSync(`${folder}/${page}/index.html`, 'utf8'));
+  for (const file of new Set(pages.join().match(/_app\/immutable\/[\w./-]+\.(js|css)/g))) {
+    writeFileSync(`${folder}/${file}.br`, brotliCompressSync(readFileSync(`${folder}/${file}`)));
+  }
 }
 
 /**
@@ -47,6 +66,7 @@ export function buildApp({ devPages = false } = {}): string {
       rmSync(draft, { recursive: true, force: true });
       throw new Error(`The build failed.\n${stdout}${stderr}`);
     }
+    compressStart(draft);
     // Somebody else may have made the same build in the meantime.
     if (existsSync(folder)) rmSync(draft, { recursive: true });
     else renameSync(draft, folder);

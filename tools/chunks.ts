@@ -58,7 +58,12 @@ export function chunks(): Plugin {
 
       const needs = Object.values(starts).map((pattern) => neededBy(pattern));
       const users = [...needs, neededBy(visitorPages), neededBy(tvPages, { onDemandToo: true })];
-      for (const modules of needs) claim(modules, (id) => users.map((user) => Number(user.has(id))).join(''));
+      for (const [index, start] of Object.keys(starts).entries()) {
+        claim(needs[index]!, (id) => {
+          const usage = users.map((user) => Number(user.has(id)));
+          return usage.filter(Boolean).length === 1 ? start : usage.join('');
+        });
+      }
     },
 
     outputOptions(options) {
