@@ -52,6 +52,7 @@ function findFirstPage(): string | undefined {
 export function startUp(onReady: () => void): () => void {
   const stops = [syncLagCookie()];
   let isStopped = false;
+  let isForwarded = false;
 
   async function prepare(): Promise<void> {
     if (isNative && !get(hasCustomizedInterface)) await resetInterface();
@@ -67,6 +68,7 @@ export function startUp(onReady: () => void): () => void {
       stops.push(() => document.removeEventListener('visibilitychange', handleVisibility));
     }
     const firstPage = findFirstPage();
+    isForwarded = !!firstPage;
     if (firstPage) forwardTo(firstPage);
   }
 
@@ -74,7 +76,8 @@ export function startUp(onReady: () => void): () => void {
     const preparing = prepare().catch((error) => clientError(error, 'onMount', 'INITIALIZE_APP'));
     await Promise.race([preparing, delay(longestLoader)]);
     if (isNative && get(isTvDevice)) return;
-    await delay(isNative ? 500 : 200);
+    // A browser that has stayed on its page has drawn it long ago.
+    if (isNative || isForwarded) await delay(isNative ? 500 : 200);
     await removeBootLoader();
     await delay(200);
     if (!isStopped) onReady();
