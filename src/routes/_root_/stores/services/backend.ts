@@ -1,5 +1,6 @@
 import * as env from '$app/env/public';
 import { isToviraFlavor } from '#lib/multi/utils/build.ts';
+import { delay } from '#lib/multi/utils/time.ts';
 import { inTime, NoAnswerError } from './inTime.ts';
 
 /*
@@ -40,6 +41,15 @@ export const loadRealtimeDb = serviceLoader(() => import('./firebase/database.ts
 export const loadFunctions = serviceLoader(() => import('./firebase/functions.ts'), 'cloudFunctions');
 /** Push messaging. `getMessagingInstance` throws in a browser without push. */
 export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts'), 'getMessagingInstance');
+
+/**
+ * No record is asked for before the session has been read, and that takes many small steps, each of which would wait
+ * for whatever the page is busy with. So they go first, for a moment; the page is drawn while the service answers.
+ */
+export async function letSessionSetOut(): Promise<void> {
+  const reading = loadAuth().then((service) => service?.sessionUnderWay);
+  await Promise.race([reading.catch(() => {}), delay(400)]); // Whoever needs the session asks for it again.
+}
 
 /** What writes are made of. */
 export type FirestoreApi = NonNullable<Awaited<ReturnType<typeof loadReads>>>;

@@ -39,6 +39,10 @@ export const app: FirebaseApp | null = setUp(
     )
 );
 
+let noteQuestion = () => {};
+/** The stored session has been read, and the identity service is being asked about it; or there is none. */
+export const sessionUnderWay = new Promise<void>((resolve) => (noteQuestion = resolve));
+
 /**
  * At the start the identity service is asked about the stored user, who is signed out for any answer but "yes", also for
  * "out of order". A TV would come back as a stranger, without its seniors. So until then an outage counts as no network.
@@ -46,12 +50,17 @@ export const app: FirebaseApp | null = setUp(
 function outlastOutage(started: Promise<void>): void {
   const { fetch } = globalThis;
   globalThis.fetch = async (address, options) => {
+    const isForIdentity = /(identitytoolkit|securetoken)\./.test(String(address));
+    if (isForIdentity) noteQuestion();
     const response = await fetch(address, options);
     const isOutage = response.status >= 500 || response.status === 408 || response.status === 429;
-    if (isOutage && /(identitytoolkit|securetoken)\./.test(String(address))) throw new TypeError('Failed to fetch');
+    if (isOutage && isForIdentity) throw new TypeError('Failed to fetch');
     return response;
   };
-  void started.finally(() => (globalThis.fetch = fetch));
+  void started.finally(() => {
+    globalThis.fetch = fetch;
+    noteQuestion();
+  });
 }
 
 /*

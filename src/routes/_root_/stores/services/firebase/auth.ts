@@ -16,4 +16,4 @@ export {
   updatePassword,
   updateProfile
 } from 'firebase/auth';
-export { auth } from './app.ts';
+export { auth, sessionUnderWay } from './app.ts';
