@@ -8,13 +8,11 @@ import {
   setAnalyticsUserId
 } from '#stores/services/analytics.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
-import { paths } from '#navigation/paths.ts';
 import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
-import { pendingProfileDetails, profile, user } from '#stores/records/declarations.ts';
+import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
 import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/account/profile.ts';
 import { syncProfileLinks } from '#stores/links/liveLinks.ts';
-import { askAheadForPlan } from './askAheadForPlan.ts';
 
 const clientError = errorReporter('_root_/components/wrappers/WrapperAuth');
 
@@ -32,7 +30,6 @@ async function refreshIdentity(): Promise<void> {
 /** Everything that runs as long as one person is signed in. */
 function serve(uid: string): () => void {
   const stops = [syncUserProfile(uid), syncProfileLinks(uid)];
-  if (!get(profile) && location.pathname === paths.dashboard) stops.push(askAheadForPlan(uid));
   const refreshing = setInterval(() => void refreshIdentity(), 5 * timeUnits.MINUTE);
   return () => {
     clearInterval(refreshing);

@@ -127,10 +127,7 @@ export function subscribeLatestSchedulesForRoutines(
 
 type OnSchedules = (schedules: RoutineSchedule[] | null) => void;
 
-/** How many days after the one on screen the plan looks ahead. */
-export const lookAheadDays = 14;
-
-export const ofDays = (reader: string, seniorProfileId: string, first: Date, last: Date) =>
+const ofDays = (reader: string, seniorProfileId: string, first: Date, last: Date) =>
   occurrences(reader, ({ db, collection, query, where, orderBy }) =>
     query(
       collection(db, 'routineSchedules'),

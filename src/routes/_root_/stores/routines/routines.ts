@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
-import { listenToList, type ListSource } from '../services/listen.ts';
+import { listenToList } from '../services/listen.ts';
 import { updateRecords } from '../services/writes.ts';
 import { normalizeRoutine } from '../records/normalizers.ts';
 import type { Routine } from '../records/types.ts';
@@ -39,11 +39,6 @@ export async function reorderRoutines(places: Place[]): Promise<void> {
   }
 }
 
-export const routinesOf =
-  (seniorId: string): ListSource<Routine>['query'] =>
-  ({ db, collection, query, where }) =>
-    query(collection(db, 'routines'), where('seniorProfileId', '==', seniorId), where('isDeleted', '==', false));
-
 let latestStart = 0;
 
 /** After this long without an answer, screens go on with what there is. */
@@ -61,7 +56,8 @@ export function syncRoutines(seniorId: string): () => void {
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
   const stop = listenToList<Routine>(
     {
-      query: routinesOf(seniorId),
+      query: ({ db, collection, query, where }) =>
+        query(collection(db, 'routines'), where('seniorProfileId', '==', seniorId), where('isDeleted', '==', false)),
       normalize: (stored) => normalizeRoutine(stored, get(user)?.uid === seniorId),
       onWriteBackFailed: (error, routineId) =>
         clientError(error, 'syncRoutines.migrateWriteback', undefined, { params: { routineId } })

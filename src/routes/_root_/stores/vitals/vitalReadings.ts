@@ -165,18 +165,15 @@ export async function fetchAllVitalReadings(seniorId: string, days: number): Pro
   }
 }
 
-export function readingsOfDay(seniorProfileId: string, date: Date) {
-  const { start, end } = localDay(date);
-  return readings('subscribeDayVitals', seniorProfileId, { from: start, to: end, order: 'asc' });
-}
-
 /** A senior's readings of the local day of the date, live, oldest first. */
 export function subscribeDayVitals(
   seniorProfileId: string,
   date: Date,
   onChange: (readings: VitalReading[]) => void
 ): () => void {
-  return listenToList(readingsOfDay(seniorProfileId, date), onChange, (error) => {
+  const { start, end } = localDay(date);
+  const source = readings('subscribeDayVitals', seniorProfileId, { from: start, to: end, order: 'asc' });
+  return listenToList(source, onChange, (error) => {
     clientError(error, 'subscribeDayVitals', undefined, { params: { seniorProfileId, date: date.toISOString() } });
     onChange([]);
   });

@@ -3,8 +3,10 @@ import { addDays, daysBetween } from '#stores/records/days.ts';
 import { dayCache } from '#stores/records/declarations.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
-import { lookAheadDays, subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';
+import { subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';
 import { dayKey, forgetDay, rememberDay } from './day.svelte.ts';
+
+const lookAheadDays = 14;
 
 const daysAfter = (date: Date) => Array.from({ length: lookAheadDays }, (_, index) => addDays(date, index + 1));
 
