@@ -82,7 +82,7 @@ test('a TV is linked by a filmed and by a typed code, and every refusal has its 
   await expect(page).toHaveURL(list);
   await page.setViewportSize(wide);
   await removeCamera(page);
-  await page.getByRole('link', { name: 'Add a device' }).click();
+  await page.getByRole('link', { name: 'Add a device' }).press('Enter'); // The last toast may still lie over it.
   await press(page, 'Open camera');
   await expect(page.getByText('Camera not available or permission denied.')).toBeVisible();
   for (const [refused, answer] of [
