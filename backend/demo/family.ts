@@ -120,7 +120,13 @@ const medication = (time: string, ...meds: [name: string, dose: string, type?: s
   routineTypeCode: 'medication',
   title: meds.map(([name]) => name).join(', '),
   time,
-  meds: meds.map(([name, dose, type = 'tablet']) => ({ id: crypto.randomUUID(), name, type, dose, amount: '1' })),
+  meds: meds.map(([name, dose, type = 'tablet']) => ({
+    id: crypto.randomUUID(),
+    name,
+    type,
+    dose,
+    amount: type === 'drops' ? '2' : '1'
+  })),
   timesPerDay: 1
 });
 
