@@ -99,6 +99,13 @@ it.each([
   expect([response.status, response.headers.get('content-range'), await response.text()]).toEqual(answer);
 });
 
+it("doesn't send a file again that the browser has as it is", async () => {
+  const etag = (await fetch(`${url}/film.mp4`)).headers.get('etag')!;
+  const askWith = async (known: string) =>
+    (await fetch(`${url}/film.mp4`, { headers: { 'if-none-match': known } })).status;
+  expect([await askWith(etag), await askWith('"older"')]).toEqual([304, 200]);
+});
+
 it('ignores a resume token that is no text', async () => {
   const hear = await listen(member, { resumeToken: { length: 1e15 } });
   expect(await hear()).toContain('CURRENT');

@@ -1,4 +1,5 @@
 // The built app, served as a static host would: the page of a route, else the app's shell.
+import { hash } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { extname, join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
@@ -89,6 +90,11 @@ export function createSite(folder: string): Handler {
       const isHashed = url.pathname.startsWith('/_app/immutable/');
       const accepted = `${request.headers['accept-encoding']}`;
       const { content: whole, encoding } = await (isHashed ? cachedBody : bodyOf)(path, accepted);
+      const etag = isHashed ? undefined : `"${hash('sha1', whole, 'base64url')}"`;
+      if (etag && request.headers['if-none-match'] === etag) {
+        response.writeHead(304, { etag }).end();
+        return true;
+      }
       // Safari plays no film that it can't fetch in parts.
       const span = encoding ? undefined : findSpan(request.headers.range, whole.length);
       if (span && span[0] > span[1]) {
@@ -101,6 +107,7 @@ export function createSite(folder: string): Handler {
         'content-type': types[extname(path)] ?? 'application/octet-stream',
         'content-length': content.length,
         'cache-control': isHashed ? 'public, max-age=31536000, immutable' : 'no-cache',
+        ...(etag && { etag }),
         vary: 'accept-encoding',
         ...(encoding ? { 'content-encoding': encoding } : { 'accept-ranges': 'bytes' })
       });
