@@ -2,6 +2,8 @@ import { writable } from 'svelte/store';
 import { claimFocus, focusElement } from '#lib/multi/utils/focus.ts';
 import { checkNavigation, normalizePath, type SavedNavigationState } from './roundTrip.ts';
 
+type LogEntry = { at: number; message: string };
+
 export const isRestoringFocus = writable(false);
 
 /** How long a page may take to draw what had the focus. */
@@ -12,19 +14,20 @@ const longestLog = 15;
 
 const findContainers = () => [...document.querySelectorAll<HTMLElement>('[data-scroll-container]')];
 const offsetsOf = ({ scrollTop: top, scrollLeft: left }: Element) => ({ top, left });
-const timeOfDay = () => new Date().toLocaleTimeString();
+/** Only when the log is read: the first local time that a page spells out costs a phone a tenth of a second. */
+const toLine = ({ at, message }: LogEntry) => `[${new Date(at).toLocaleTimeString()}] ${message}`;
 const pathOf = (href: string) => normalizePath(new URL(href, location.href).pathname);
 
 /** Gives the focus and the scroll offsets back to whoever returns from a page that a `data-nav-trigger` opened. */
 export function createFocusMemory() {
   let currentPath = $state('');
   let saved = $state.raw<SavedNavigationState>();
-  let lines = $state.raw<string[]>([]);
+  let entries = $state.raw<LogEntry[]>([]);
   let scrollTimer: ReturnType<typeof setTimeout> | undefined;
   let stopRestoring: (() => void) | undefined;
 
   function log(message: string): void {
-    lines = [`[${timeOfDay()}] ${message}`, ...lines].slice(0, longestLog);
+    entries = [{ at: Date.now(), message }, ...entries].slice(0, longestLog);
   }
 
   function findDestination(href: string | null): string | null {
@@ -143,9 +146,9 @@ export function createFocusMemory() {
     start,
     handleArrival,
     log,
-    clearLog: () => (lines = []),
+    clearLog: () => (entries = []),
     /** For the debug panel. */
-    describe: () => ({ currentPath, saved, lines })
+    describe: () => ({ currentPath, saved, lines: entries.map(toLine) })
   };
 }
 
