@@ -43,12 +43,13 @@ export default plugin(({ matchUtilities }) => {
 const iconClass = /(?<![\w-])([\w-]+:)?(icon|tovira-icon)-([a-z\d-]+)/g;
 
 function readDrawing(file: string): Drawing {
-  const source = readFileSync(new URL(file, assets), 'utf8').replaceAll('"', "'");
-  const shapes = source.match(/<(?!\/?svg)[^>]+>/g) ?? [];
-  if (!file.startsWith('duotone')) return [shapes.join('')];
+  const shapes = readFileSync(new URL(file, assets), 'utf8').match(/<path [^>]+>/g) ?? [];
+  // A path's first move counts from the corner, also when it is written as a relative one.
+  const join = (chosen: string[]) =>
+    chosen.map((shape) => / d="([^"]+)"/.exec(shape)![1]!.replace(/^m/, 'M0,0m')).join('');
   const tint = shapes.filter((shape) => shape.includes('opacity='));
-  const line = shapes.filter((shape) => !tint.includes(shape));
-  return [line.join(''), tint.join('').replace(/ opacity='[^']*'/g, '')];
+  const line = join(shapes.filter((shape) => !tint.includes(shape)));
+  return file.startsWith('duotone') ? [line, join(tint)] : [line];
 }
 
 /** The drawings of the icons that a text names, by their classes: `icon-bell`, `dark:icon-day`. */

@@ -60,15 +60,15 @@ test("a member's start takes few files and none of the TV's, and its icons have 
   await expect(page.getByRole('navigation').getByRole('link').first()).toBeVisible();
 
   const html = await (await fetch(`${backend.url}/app/dashboard/`)).text();
-  expect(html.match(/rel="modulepreload"/g)!.length).toBeLessThan(35);
+  expect(html.match(/rel="modulepreload"/g)!.length).toBeLessThan(25);
   const contents = await Promise.all([...files].map(async (file) => (await fetch(file)).text()));
   expect(contents.filter((content) => /TOVIRA\.TV\.PAGES|--tv-title:/.test(content))).toHaveLength(0);
 
-  const masks = await page.locator('nav [class*="icon-"]').evaluateAll((icons) => {
-    return icons.map((icon) => getComputedStyle(icon).maskImage + getComputedStyle(icon, '::after').maskImage);
+  const shapes = await page.locator('nav [class*="icon-"]').evaluateAll((icons) => {
+    return icons.map((icon) => getComputedStyle(icon).clipPath + getComputedStyle(icon, '::after').clipPath);
   });
-  expect(masks.length).toBeGreaterThan(2);
-  for (const mask of masks) expect(mask).toContain('<path');
+  expect(shapes.length).toBeGreaterThan(2);
+  for (const shape of shapes) expect(shape).toContain('shape(');
 });
 
 test('a start that gets no answer, or a wrong one, leaves no loader over the page', async ({
