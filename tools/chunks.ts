@@ -10,9 +10,17 @@ const frame = /\/src\/routes\/(\(dynamic\)\/)?\+layout\.\w+$/;
 /** What people wait for. Modules that the same ones of these need come as one file. */
 const starts = {
   landing: /\/\(site\)\/\+page\.\w+$/,
-  welcome: /\/members\/\+page\.svelte$/,
-  services: /\/components\/(Services|header\/HeaderMember|navigation\/NavigationBottom)\.svelte$/,
-  plan: /\/\(dynamic\)\/app\/(\+layout|dashboard\/\+page)\.svelte$/
+  welcome: /\/members\/\+page\.\w+$/,
+  services: /\/components\/Services\.svelte$/,
+  plan: /\/\(dynamic\)\/app\/(\+layout|dashboard\/\+page)\.\w+$/
+};
+type Start = keyof typeof starts;
+/** The plan is opened most, so what it shares comes in few files. With the public pages that is very little. */
+const sharedWithPlan: Record<Start, string> = {
+  landing: 'frame',
+  welcome: 'frame',
+  services: 'member',
+  plan: 'member'
 };
 /** They share some of that, and must not get the rest with it: visitors would wait for it, a TV would run it. */
 const visitorPages = /\/(\(site\)|members)\/.*\+(page|layout)\.\w+$/;
@@ -22,6 +30,13 @@ const tvPages = /\/routes\/tv\/(.*\/)?\+(page|layout)\.\w+$/;
 const otherWidgets = /\/bits-ui\/dist\/bits\/(?!dialog\/|utilities\/)[^/]+\/|\/@(internationalized|floating-ui)\//;
 /** The router wants a file for each of these. */
 const isEntry = (id: string) => /\/(client-optimized\/app\.js|\+\w+\.(svelte|ts))$/.test(id);
+
+/**
+ * Tells the browser to compile a whole file as it arrives, on a thread of its own, and to keep all of that for the next
+ * visit. Else every function is compiled when it is first called, at each start anew, while the page stands still.
+ */
+const compileAtOnce = '//# allFunctionsCalledOnLoad';
+const startPackages = /\/@firebase\/(auth|firestore)\/(?!.*lite)/;
 
 export function chunks(): Plugin {
   const names = new Map<string, string | null>();
@@ -58,10 +73,12 @@ export function chunks(): Plugin {
 
       const needs = Object.values(starts).map((pattern) => neededBy(pattern));
       const users = [...needs, neededBy(visitorPages), neededBy(tvPages, { onDemandToo: true })];
-      for (const [index, start] of Object.keys(starts).entries()) {
+      const plan = neededBy(starts.plan);
+      for (const [index, start] of (Object.keys(starts) as Start[]).entries()) {
         claim(needs[index]!, (id) => {
           const usage = users.map((user) => Number(user.has(id)));
-          return usage.filter(Boolean).length === 1 ? start : usage.join('');
+          if (usage.filter(Boolean).length === 1) return start;
+          return plan.has(id) ? sharedWithPlan[start] : usage.join('');
         });
       }
     },
@@ -69,7 +86,12 @@ export function chunks(): Plugin {
     outputOptions(options) {
       const splitting = typeof options.codeSplitting === 'object' ? options.codeSplitting : {};
       const group = { name: (id: string) => names.get(id) ?? null, includeDependenciesRecursively: false };
-      return { ...options, codeSplitting: { ...splitting, groups: [...(splitting.groups ?? []), group] } };
+      const isForStart = (id: string) => names.has(id) || startPackages.test(id);
+      return {
+        ...options,
+        codeSplitting: { ...splitting, groups: [...(splitting.groups ?? []), group] },
+        postBanner: ({ moduleIds }) => (moduleIds.some(isForStart) ? compileAtOnce : '')
+      };
     }
   };
 }

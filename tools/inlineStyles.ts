@@ -31,13 +31,21 @@ export function keepUsed(css: string, classes: Set<string>): string {
   return sheet.toString();
 }
 
-function inlineStyles(file: string): void {
+/**
+ * The empty shell by which newcomers come in carries the whole sheet. That travels while the line would stand idle,
+ * until the first files that the page asks for begin to arrive. Members have the sheet in their cache.
+ */
+const entrance = join('members', 'index.html');
+
+function inlineStyles(folder: string, page: string): void {
+  const file = join(folder, page);
   const html = readFileSync(file, 'utf8');
-  if (!html.includes('<main')) return; // An empty shell.
+  const isDrawn = html.includes('<main');
+  if (!isDrawn && page !== entrance) return;
   const classes = classesOf(html);
   const inlined = html.replace(sheetLink, (_link, address: string) => {
     const whole = readFileSync(join(dirname(file), address), 'utf8');
-    const used = keepUsed(whole, classes);
+    const used = isDrawn ? keepUsed(whole, classes) : whole;
     // The link stays in any case: it tells the router that this sheet needs no fetching.
     const loading = used === whole ? 'disabled' : `media="print" onload="this.media='all'"`;
     const rules = used.replaceAll('url(./', `url(${posix.resolve('/', posix.dirname(address))}/`);
@@ -53,7 +61,7 @@ export function withInlineStyles(adapter: Adapter, folder: string): Adapter {
     ...adapter,
     async adapt(builder) {
       await adapter.adapt(builder);
-      for (const file of globSync('**/index.html', { cwd: folder })) inlineStyles(join(folder, file));
+      for (const page of globSync('**/index.html', { cwd: folder })) inlineStyles(folder, page);
     }
   };
 }

@@ -8,7 +8,7 @@ import type { Manifest, ManifestChunk } from 'vite';
 /** The router draws no page before it has the one for errors. */
 const errorPage = 'nodes/1';
 /** In the order in which a member's start needs them. */
-const memberStart = ['auth', 'firestore', 'services'];
+const memberStart = ['auth', 'firestore'];
 
 /** The files of the chunks with these names, and of all that they import. */
 function findFiles(manifest: Manifest, names: string[]): string[] {
