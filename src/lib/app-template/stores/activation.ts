@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { PUBLIC_APP_CODE, PUBLIC_WEB_VERSION } from '$app/env/public';
 import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
+import { isOffline } from '#lib/multi/stores/config.ts';
 import { apiUrl } from '#lib/multi/utils/build.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { ActionGroup, timeUnits } from '#lib/multi/utils/constants.ts';
@@ -18,7 +19,6 @@ const clientError = errorReporter('src/lib/app-template/stores/activation');
 
 /** When the last complete report began. */
 const lastRun = persistedSyncStore('activation_store_last_run', 0);
-const isOffline = () => navigator.onLine === false;
 
 let provideExtraFields: () => unknown = () => undefined;
 

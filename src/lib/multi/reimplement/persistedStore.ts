@@ -1,4 +1,6 @@
 import { get, writable, type Writable } from 'svelte/store';
+import { hasWindow } from '../utils/hasWindow.ts';
+import { isRecord } from '../utils/plainData.ts';
 import { getStorageItem, mayWriteStorage, setStorageItem } from '../utils/storage.ts';
 
 /** A store whose value survives a reload. */
@@ -20,8 +22,6 @@ interface Options {
   /** Off for what belongs to one window, such as a layout chosen by its width. */
   followsOtherTabs?: boolean;
 }
-
-const hasPage = typeof window !== 'undefined' && typeof document !== 'undefined';
 
 function report(step: string, key: string, error: unknown): void {
   console.error(`[src/lib/multi/reimplement/persistedStore] persisted (${step}) failed for key="${key}":`, error);
@@ -70,7 +70,7 @@ export function persistedSyncStore<Value>(
   }
 
   function read(): void {
-    if (!hasPage) return;
+    if (!hasWindow) return;
     try {
       const text = window[`${storage}Storage`].getItem(key);
       if (text !== null && text !== knownText) accept(text);
@@ -105,13 +105,10 @@ export function persistedSyncStore<Value>(
   };
 
   read();
-  if (hasPage && storage === 'local' && followsOtherTabs) followOtherTabs(key, accept);
+  if (hasWindow && storage === 'local' && followsOtherTabs) followOtherTabs(key, accept);
   syncStores.set(id, store as unknown as PersistedStore<never>);
   return store;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What is in memory is newer than what was stored, so it wins. */
 function merge(stored: unknown, current: unknown): unknown {
@@ -152,8 +149,8 @@ export function persistedAsyncStore<Value>(key: string, initialValue: Value): Pe
     }
   }
 
-  const loaded = hasPage ? load() : Promise.resolve();
-  if (hasPage) {
+  const loaded = hasWindow ? load() : Promise.resolve();
+  if (hasWindow) {
     void loaded.then(() => {
       let isFirst = true; // The subscription begins with the value that was just loaded.
       store.subscribe(() => {

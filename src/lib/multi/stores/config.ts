@@ -33,7 +33,9 @@ export const languageChangeCount = writable(0);
 export const isMultiConfigLoaded = writable(false);
 export const isReloadingLanguage = writable(false);
 
-export const isOnLine = writable(typeof navigator === 'undefined' || navigator.onLine !== false);
+/** By the browser's word at this moment. */
+export const isOffline = (): boolean => globalThis.navigator?.onLine === false;
+export const isOnLine = writable(!isOffline());
 /** A page navigation is under way. */
 export const isNavigating = writable(false);
 

@@ -1,9 +1,10 @@
 import { writable } from 'svelte/store';
 import { errorReporter } from '../utils/clientError.ts';
+import { hasWindow } from '../utils/hasWindow.ts';
 
 const clientError = errorReporter('src/lib/multi/stores/media');
 
-const innerWidth = () => (typeof window === 'undefined' ? 0 : window.innerWidth);
+const innerWidth = () => (hasWindow ? window.innerWidth : 0);
 
 export const windowWidth = writable(innerWidth());
 export const windowHeight = writable(0);

@@ -1,13 +1,13 @@
 import { get, writable } from 'svelte/store';
 import { errorReporter } from '../utils/clientError.ts';
+import { hasWindow } from '../utils/hasWindow.ts';
 
 export type Theme = 'light' | 'dark';
 
 const clientError = errorReporter('src/lib/multi/stores/theme');
-const hasPage = typeof window !== 'undefined';
 
 /** Begins as the page's boot script painted it. Setting it switches the theme. */
-export const isDark = writable(!hasPage || !document.documentElement.classList.contains('light'));
+export const isDark = writable(!hasWindow || !document.documentElement.classList.contains('light'));
 /** From now on every change of `isDark` is applied and stored. */
 export const isThemeInitialized = writable(false);
 /** The user is switching: all colours fade into the new theme. */
@@ -18,7 +18,7 @@ const storageKey = 'config.theme';
 
 export function getPreferredTheme(): Theme {
   try {
-    return hasPage && localStorage.getItem(storageKey) === 'dark' ? 'dark' : 'light';
+    return hasWindow && localStorage.getItem(storageKey) === 'dark' ? 'dark' : 'light';
   } catch (error) {
     clientError(error, 'getPreferredTheme', 'GET_PREFERRED_THEME');
     return 'light'; // Blocked storage is no reason to stop the page.
@@ -42,7 +42,7 @@ export function injectTheme(theme: Theme): void {
 
 /** Applies a theme and remembers it. */
 export function setPreferredTheme(theme: Theme): void {
-  if (!hasPage) return;
+  if (!hasWindow) return;
   isDark.set(theme === 'dark');
   injectTheme(theme);
   try {

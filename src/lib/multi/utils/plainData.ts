@@ -3,6 +3,9 @@ const longestText = 2000;
 const longestList = 100;
 const deepest = 6;
 
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
 /**
  * A copy of any value that is safe to log, store and send: plain data without secrets, cycles, functions or masses of
  * text. Never fails.

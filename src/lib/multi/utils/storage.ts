@@ -1,7 +1,6 @@
 import { clear, createStore, get, set, type UseStore } from 'idb-keyval';
+import { hasWindow } from './hasWindow.ts';
 import { callNative, isNative } from './native.ts';
-
-const hasPage = typeof window !== 'undefined';
 
 let isWritingStopped = false;
 
@@ -9,7 +8,7 @@ let isWritingStopped = false;
 export function stopStorageWrites(): void {
   isWritingStopped = true;
 }
-export const mayWriteStorage = (): boolean => hasPage && !isWritingStopped;
+export const mayWriteStorage = (): boolean => hasWindow && !isWritingStopped;
 
 let database: UseStore | undefined;
 const openDatabase = () => (database ??= createStore('tovira', 'items'));
@@ -32,7 +31,7 @@ export async function setStorageItem(key: string, value: unknown): Promise<void>
 }
 
 export async function getStorageItem<Value>(key: string): Promise<Value | null> {
-  if (!hasPage) return null;
+  if (!hasWindow) return null;
   try {
     const text = isNative
       ? (await callNative<{ value: string | null }>('Essentials', 'getStorageItem', { key })).value
@@ -45,5 +44,5 @@ export async function getStorageItem<Value>(key: string): Promise<Value | null> 
 
 /** Empties the browser's database; the device's own storage is not touched. */
 export async function clearStorageDatabase(): Promise<void> {
-  if (hasPage) await clear(openDatabase());
+  if (hasWindow) await clear(openDatabase());
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '#lib/multi/utils/plainData.ts';
 import {
   defaultAppearance,
   defaultCustomPermissions,
@@ -21,9 +22,6 @@ export type StoredRecord = Record<string, unknown>;
 
 /** `data` is the whole record, `updates` only what was filled in: null when nothing was missing. */
 export type Normalized<Kind> = { data: Kind; updates: StoredRecord | null };
-
-const isRecord = (value: unknown): value is StoredRecord =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Null is an answer, not a gap. */
 const isMissing = (value: unknown) => value === undefined;
