@@ -2,6 +2,12 @@
 declare const __MEMBER_PAGES__: string[];
 
 declare namespace App {
+  /** The members' parts of the frame come with their pages: they are drawn in one go, and no visitor waits for them. */
+  interface PageData {
+    HeaderMember?: import('svelte').Component;
+    NavigationBottom?: import('svelte').Component;
+  }
+
   interface PageState {
     /** The addresses of the app that lie behind this entry of the history; see `navigation/browserHistory.ts`. */
     trail?: string[];

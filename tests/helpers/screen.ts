@@ -7,7 +7,14 @@ export const phone = { width: 390, height: 844 };
 export const wide = { width: 1280, height: 800 };
 
 export const loader = (page: Page) => page.locator('#loader-backdrop');
-export const expectStarted = (page: Page) => expect(loader(page)).toHaveCount(0);
+/** It comes with the services. */
+export const toaster = (page: Page) => page.locator('section[aria-label^="Notifications"]');
+
+export async function expectStarted(page: Page): Promise<void> {
+  await expect(loader(page)).toHaveCount(0);
+  // A member's page can be read before them.
+  if (path(page).startsWith('/app/')) await expect(toaster(page)).toBeAttached();
+}
 
 /** Goes to the address, and waits until no loader lies over the page. */
 export async function open(page: Page, address: string): Promise<void> {

@@ -2,9 +2,10 @@
 import type { Page } from '@playwright/test';
 import type { Fields } from '../helpers/backend.ts';
 import { expect, test } from '../fixtures.ts';
-import { setLine } from '../helpers/lines.ts';
+import { cutOffCode, setLine } from '../helpers/lines.ts';
 import { keepSignedIn } from '../helpers/people.ts';
 import { aSilentRoutine } from '../helpers/records.ts';
+import { toaster } from '../helpers/screen.ts';
 
 /** A moment of the day that lies so many days from today. */
 function at(hours: number, minutes: number, days = 0): string {
@@ -64,6 +65,27 @@ test('one dose is marked as taken, however often it is tapped, and every device 
   await tablet.getByRole('button', { name: 'Remind Later' }).press('Enter');
   await expect(card(page)).toContainText('Snoozed · was 00:00');
   await expect(tablet.getByRole('button', { name: 'Remind Later' })).toBeFocused();
+});
+
+test('the plan can be answered before the rest of the app has arrived, and stays live when that comes', async ({
+  newPerson,
+  backend
+}) => {
+  const { uid, page } = await newPerson({ role: 'senior' });
+  await backend.documents.set('routines/evening', aSilentRoutine(uid, 'Ramipril'));
+  await backend.documents.set('routineSchedules/evening', aSchedule(uid, 'evening', at(23, 58)));
+  await cutOffCode(page, 'Please select a role to continue.');
+  await page.goto('/app/dashboard/');
+  await taken(page).click();
+  await expect.poll(() => backend.documents.get('routineSchedules/evening')).toMatchObject({ userAction: 'taken' });
+  await expect(toaster(page)).toHaveCount(0);
+
+  await page.unrouteAll({ behavior: 'wait' });
+  await expect(toaster(page)).toBeAttached();
+  await backend.documents.set('routines/new', aSilentRoutine(uid, 'Vitamin D'));
+  await backend.documents.set('routineSchedules/new', aSchedule(uid, 'new', at(23, 59)));
+  await expect(card(page)).toContainText('Vitamin D');
+  await expect(entry(page, 'Ramipril')).toContainText('Taken');
 });
 
 test('a dose that had already ended as missed is not shown as taken; without a network nothing is', async ({

@@ -13,7 +13,7 @@ import { http } from '../utils/http.ts';
 import { delay } from '../utils/time.ts';
 import * as config from './config.ts';
 import { isInitializingLists, listItems } from './list.ts';
-import { isInitializingStrings, stringItems } from './string.ts';
+import { areTextsAtHand, isInitializingStrings, stringItems } from './string.ts';
 
 [dialogTexts, pluginErrorsTexts].forEach(addBuiltInTexts);
 
@@ -21,7 +21,6 @@ import { isInitializingStrings, stringItems } from './string.ts';
 const longestStart = 10 * timeUnits.SECOND;
 
 const clientError = errorReporter('src/lib/multi/stores/language');
-const isOffline = () => navigator.onLine === false;
 
 async function request<Data>(path: string, parameters?: Record<string, unknown>, standIn?: Data): Promise<Data> {
   const { data = standIn } = await http<Data>('GET', `${languageApiUrl}/api/multi/${path}`, parameters);
@@ -82,7 +81,7 @@ function createSynchronisation<Item extends { timestampId: string }>(collection:
     isInitializing.set(true);
     try {
       await items.loaded;
-      if (!isOffline()) await synchronise();
+      if (!config.isOffline()) await synchronise();
     } catch (error) {
       const params = { lag: get(config.lag), lastUpdate: get(lastUpdate), lastSyncedVersion: get(lastSyncedVersion) };
       clientError(error, functionName, `INITIALIZE_${name.toUpperCase()}`, { params });
@@ -149,7 +148,7 @@ interface Suggestion {
 
 /** Asks once per installation for the visitor's language and country. */
 async function loadSuggestedLanguage(): Promise<void> {
-  if (get(config.gotSuggestedLag) || isOffline()) return;
+  if (get(config.gotSuggestedLag) || config.isOffline()) return;
   logBootStep('Detecting language');
   const languageBefore = get(config.lag);
   try {
@@ -171,7 +170,7 @@ async function loadSuggestedLanguage(): Promise<void> {
 }
 
 async function loadLagVersions(): Promise<void> {
-  if (isOffline()) return;
+  if (config.isOffline()) return;
   logBootStep('Checking localization updates');
   try {
     config.lagVersions.set(await request('get-lag-versions'));
@@ -183,7 +182,7 @@ async function loadLagVersions(): Promise<void> {
 /** The region of wallpapers and help pages that belongs to the language. */
 async function loadWpLags(): Promise<void> {
   try {
-    if (isOffline()) return;
+    if (config.isOffline()) return;
     logBootStep('Loading wallpapers');
     const regions = await request<{ listItems?: Record<string, unknown>[] }>('get-original-list', { key: 'WP_LAGS' });
     config.wpLags.set(regions);
@@ -201,9 +200,6 @@ let start: Promise<void> | undefined;
  * unknown or its texts are missing, and ten seconds at most; what comes later changes the screens by itself.
  */
 export const initializeMultiConfigStore = (): Promise<void> => (start ??= startLanguages());
-
-/** English comes with the app. */
-const areTextsAtHand = () => ['US', get(stringItems)[0]?.lag].includes(config.verifyLag());
 
 async function startLanguages(): Promise<void> {
   logBootStep('Loading configuration');

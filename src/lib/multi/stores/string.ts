@@ -2,7 +2,7 @@ import { derived, get, writable, type Readable } from 'svelte/store';
 import { persistedAsyncStore } from '../reimplement/persistedStore.ts';
 import { builtInTextOf } from '../texts/builtInTexts.ts';
 import type { StringRecord } from '../texts/records.ts';
-import { languageChangeCount } from './config.ts';
+import { languageChangeCount, verifyLag } from './config.ts';
 
 /** A placeholder of the text, such as "[CITY_NAME]", and what takes its place. */
 export type Wildcard = readonly [placeholder: string, value: string | number];
@@ -10,6 +10,9 @@ export type Wildcard = readonly [placeholder: string, value: string | number];
 /** The texts of the current language as the language service sent them; empty until the first ones arrived. */
 export const stringItems = persistedAsyncStore<StringRecord[]>('multi.string.stringItems:v1', []);
 export const isInitializingStrings = writable(false);
+
+/** English comes with the app. */
+export const areTextsAtHand = (): boolean => ['US', get(stringItems)[0]?.lag].includes(verifyLag());
 
 let indexed: StringRecord[] | undefined;
 let bodies = new Map<string, string>();

@@ -23,11 +23,22 @@ export function awaitBootStep(): Promise<void> {
 /** A step of the start that gets no answer must not keep the page from its user any longer. */
 export const longestLoader = 5 * timeUnits.SECOND;
 
+const findLoader = () => document.getElementById('loader-backdrop');
+
 /** Fades out what the page shell shows until the app is there. */
 export async function removeBootLoader(): Promise<void> {
-  const loader = document.getElementById('loader-backdrop');
+  const loader = findLoader();
   if (!loader) return;
   loader.style.opacity = '0';
   await delay(500);
   loader.remove();
+}
+
+/** The same before heavy work: once the fade has had its first frame, it goes on however busy the page is. */
+export async function startRemovingBootLoader(): Promise<void> {
+  const loader = findLoader();
+  if (!loader || loader.style.opacity === '0') return;
+  void removeBootLoader();
+  await awaitBootStep();
+  await delay(0);
 }

@@ -1,9 +1,9 @@
-import { get } from 'svelte/store';
-import { isTvDevice } from '#lib/app-template/stores/model.ts';
-import { isLoggedIn } from '#stores/records/declarations.ts';
-import { letSessionSetOut } from '#stores/services/backend.ts';
+import HeaderMember from '#components/header/HeaderMember.svelte';
+import NavigationBottom from '#components/navigation/NavigationBottom.svelte';
+import { syncFirstRecords } from '#stores/account/firstRecords.ts';
+import { askBeforeDrawing } from '../opening.ts';
 
-export async function load(): Promise<void> {
-  // A TV only passes by, and signs in under a name of its own.
-  if (get(isLoggedIn) && !get(isTvDevice)) await letSessionSetOut();
+export async function load(): Promise<App.PageData> {
+  await askBeforeDrawing(syncFirstRecords);
+  return { HeaderMember, NavigationBottom };
 }

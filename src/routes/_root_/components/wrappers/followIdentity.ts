@@ -11,7 +11,8 @@ import { forwardTo } from '#navigation/navigationGate.ts';
 import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
 import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
-import { checkAndCreateUserProfile, refreshSocialPhoto, syncUserProfile } from '#stores/account/profile.ts';
+import { syncUserProfile } from '#stores/account/liveProfiles.ts';
+import { checkAndCreateUserProfile, refreshSocialPhoto } from '#stores/account/profile.ts';
 import { syncProfileLinks } from '#stores/links/liveLinks.ts';
 
 const clientError = errorReporter('_root_/components/wrappers/WrapperAuth');

@@ -24,9 +24,8 @@ import {
   newProfileAppearance
 } from '../records/defaults.ts';
 import { describeBrowser } from '../devices/deviceFacts.ts';
-import { confirmSignIn, getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
+import { getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
 import { inTime } from '../services/inTime.ts';
-import { listenToRecord } from '../services/listen.ts';
 import { onReconnect } from '../services/network.ts';
 import { normalizeProfile, profileDefaults, type StoredRecord } from '../records/normalizers.ts';
 import { forgetAtSignOut } from '../records/session.ts';
@@ -227,43 +226,6 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
     return 'login';
   });
   void sendActivationStatistics({ tag });
-}
-
-/** Keeps the own profile live. */
-export function syncUserProfile(uid: string): () => void {
-  return listenToRecord(
-    {
-      collection: 'profiles',
-      id: uid,
-      idField: null,
-      normalize: normalizeProfile,
-      onWriteBackFailed(error) {
-        console.warn(`[_root_/stores/profile] Profile migration writeback failed for uid=${uid}`);
-        clientError(error, 'syncUserProfile.migrateWriteback', undefined, { params: { uid } });
-      }
-    },
-    (record) => {
-      profile.set(record);
-      // Closed on another device, or about to be reopened by this sign-in: the identity service knows which.
-      if (record?.isDeleted) void confirmSignIn();
-    }
-  );
-}
-
-/** Keeps the managed senior's profile live. */
-export function syncActiveSeniorProfile(seniorUid: string): () => void {
-  return listenToRecord(
-    {
-      collection: 'profiles',
-      id: seniorUid,
-      idField: null,
-      normalize: normalizeProfile,
-      onWriteBackFailed: (error) =>
-        void clientError(error, 'syncActiveSeniorProfile.migrateWriteback', undefined, { params: { seniorUid } })
-    },
-    // Screens wait for a record with this id, and an old one may not hold its own.
-    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid })
-  );
 }
 
 type ProfileFields = Partial<Omit<Profile, 'id'>>;

@@ -58,6 +58,10 @@ export const subjectProfile = derived(
   [activeSeniorProfileId, activeSeniorProfile, profile],
   ([managedId, managed, own]) => (managedId ? (managed?.id === managedId ? managed : null) : own)
 );
+/** The senior whose routines and devices are kept live; null for a caregiver who manages nobody. */
+export const followedSeniorId = derived([activeSeniorProfileId, profile, user], ([managedId, own, identity]) =>
+  identity ? (managedId ?? (own?.isSenior ? identity.uid : null)) : null
+);
 export const isSubjectLoaded = derived(subjectProfile, (person) => person !== null);
 
 export const pendingProfileDetails = writable<PendingProfileDetails | null>(null);

@@ -52,7 +52,7 @@ export function syncRoutines(seniorId: string): () => void {
   const start = ++latestStart;
   if (get(routines).some((routine) => routine.seniorProfileId !== seniorId)) routines.set([]);
   confirmed = get(routines);
-  areRoutinesKnown.set(get(routines).length > 0);
+  areRoutinesKnown.set(get(routines).length > 0 || get(routinesOwnerId) === seniorId);
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
   const stop = listenToList<Routine>(
     {
@@ -78,6 +78,8 @@ export function syncRoutines(seniorId: string): () => void {
   return () => {
     stop();
     clearTimeout(timer);
+    // A later listener has taken the list over.
+    if (start !== latestStart) return;
     routinesOwnerId.set(null);
     // Stopped and started again in a row, also without a network, the list stays.
     queueMicrotask(() => {

@@ -44,7 +44,7 @@ export const loadMessaging = serviceLoader(() => import('./firebase/messaging.ts
 
 /**
  * No record is asked for before the session has been read, and that takes many small steps, each of which would wait
- * for whatever the page is busy with. So they go first, for a moment; the page is drawn while the service answers.
+ * for whatever the page is busy with. So they go first, for a moment.
  */
 export async function letSessionSetOut(): Promise<void> {
   const reading = loadAuth().then((service) => service?.sessionUnderWay);

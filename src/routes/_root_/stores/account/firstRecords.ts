@@ -1,0 +1,39 @@
+import { get } from 'svelte/store';
+import { followedSeniorId, user } from '../records/declarations.ts';
+import { syncRoutines } from '../routines/routines.ts';
+import { listenToIdentity } from '../services/identityService.ts';
+import { syncUserProfile } from './liveProfiles.ts';
+
+/**
+ * Keeps profile and routines live from the moment the stored session is confirmed, while the code of the services is
+ * still on its way. Returns the function to call as they take over.
+ */
+export function syncFirstRecords(): () => void {
+  let stopProfile = () => {};
+  let stopRoutines = () => {};
+  let stopFollowing = () => {};
+  function stopListening(): void {
+    stopProfile();
+    stopRoutines();
+    stopProfile = stopRoutines = () => {};
+  }
+
+  const stopWatching = listenToIdentity((identity) => {
+    stopFollowing();
+    stopListening();
+    // Whatever else has happened to the session is for the services to deal with.
+    if (!identity || identity.uid !== get(user)?.uid) return;
+    stopProfile = syncUserProfile(identity.uid);
+    stopFollowing = followedSeniorId.subscribe((seniorId) => {
+      stopRoutines();
+      stopRoutines = seniorId ? syncRoutines(seniorId) : () => {};
+    });
+  });
+
+  return () => {
+    stopWatching();
+    stopFollowing();
+    // A moment later, when they have asked the same: the database then hands them its answers without asking again.
+    setTimeout(stopListening);
+  };
+}

@@ -1,0 +1,44 @@
+import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { activeSeniorProfile, profile } from '../records/declarations.ts';
+import { normalizeProfile } from '../records/normalizers.ts';
+import { confirmSignIn } from '../services/identityService.ts';
+import { listenToRecord } from '../services/listen.ts';
+
+const clientError = errorReporter('_root_/stores/profile');
+
+/** Keeps the own profile live. */
+export function syncUserProfile(uid: string): () => void {
+  return listenToRecord(
+    {
+      collection: 'profiles',
+      id: uid,
+      idField: null,
+      normalize: normalizeProfile,
+      onWriteBackFailed(error) {
+        console.warn(`[_root_/stores/profile] Profile migration writeback failed for uid=${uid}`);
+        clientError(error, 'syncUserProfile.migrateWriteback', undefined, { params: { uid } });
+      }
+    },
+    (record) => {
+      profile.set(record);
+      // Closed on another device, or about to be reopened by this sign-in: the identity service knows which.
+      if (record?.isDeleted) void confirmSignIn();
+    }
+  );
+}
+
+/** Keeps the managed senior's profile live. */
+export function syncActiveSeniorProfile(seniorUid: string): () => void {
+  return listenToRecord(
+    {
+      collection: 'profiles',
+      id: seniorUid,
+      idField: null,
+      normalize: normalizeProfile,
+      onWriteBackFailed: (error) =>
+        void clientError(error, 'syncActiveSeniorProfile.migrateWriteback', undefined, { params: { seniorUid } })
+    },
+    // Screens wait for a record with this id, and an old one may not hold its own.
+    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid })
+  );
+}
