@@ -208,6 +208,10 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
     deviceModel: await describeDevice()
   };
 
+  const findUpdates = (current: StoredRecord) => ({ ...photoUpdates, ...missingFields(prepared, current) });
+  // Even a transaction that writes nothing is refused and repeated when the record changes meanwhile, as at a start.
+  if (isOpen && !Object.keys(findUpdates(stored)).length) return void sendActivationStatistics({ tag: 'login' });
+
   // Another tab or device may be doing the same, and the person may already have chosen a role there.
   const tag = await transact(async (transaction, { db, doc, serverTimestamp }) => {
     const reference = doc(db, 'profiles', identity.uid);
@@ -221,7 +225,7 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
       transaction.update(reference, { ...reopenedProfile(prepared, current), pulseAt: serverTimestamp() });
       return 'register';
     }
-    const updates = { ...photoUpdates, ...missingFields(prepared, current) };
+    const updates = findUpdates(current);
     if (Object.keys(updates).length) transaction.update(reference, updates);
     return 'login';
   });

@@ -84,7 +84,10 @@ const milestoneScore = 10;
 type Engagement = Omit<UserEngagement, 'lastUpdated'> & { milestones: Milestones };
 
 /** The engagement with some more milestones completed; null when all of them already were. */
-export function completeMilestones(stored: Partial<Engagement> | undefined, codes: MilestoneCode[]): Engagement | null {
+export function completeMilestones(
+  stored: Partial<UserEngagement> | undefined,
+  codes: MilestoneCode[]
+): Engagement | null {
   const isCompleted = (code: MilestoneCode) => stored?.milestones?.[code]?.isCompleted === true;
   if (codes.every(isCompleted)) return null;
   const milestones = Object.fromEntries(
@@ -211,6 +214,7 @@ export async function backfillMilestones(uid: string): Promise<void> {
         console.warn(source, `backfill ${code} check failed:`, error);
       }
     }
+    if (!completeMilestones(stored.userEngagement, codes)) return;
     const engagement = await writeMilestones(uid, codes);
     if (engagement) console.log(source, `Backfilled milestones for ${uid}: score=${engagement.score}`);
   } catch (error) {
