@@ -90,6 +90,15 @@ test('after a full download, only changes are asked for', async () => {
   expect(getStringBody(close)).toBe('Quitter');
 });
 
+test('a forced reset replaces all texts, with one request however often it is asked for', async () => {
+  const { stringItems } = await start();
+  service.answers['get-strings'] = [aText('SHARED.COMMON.BUTTON.copy', 'Copier', '20260203000000000')];
+  const { initializeString } = await import('./language.ts');
+  await Promise.all([initializeString({ forceReset: true }), initializeString({ forceReset: true })]);
+  expect(service.asked.map(({ lastTimestamp }) => lastTimestamp)).toEqual(['0', '0']);
+  expect(get(stringItems).map(({ body }) => body)).toEqual(['Copier']);
+});
+
 test('a language without texts does not count as loaded', async () => {
   const { lag, getStringBody } = await start();
   const { reloadLanguage } = await import('./language.ts');

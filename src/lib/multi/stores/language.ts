@@ -39,7 +39,10 @@ interface Collection<Item> {
   identify: (item: Item) => unknown;
 }
 
-/** Returns the function that brings a collection up to date: in full, or with what changed on the service since. */
+/**
+ * Returns the function that brings a collection up to date: with what changed on the service since, or in full, which
+ * `forceReset` can ask for. While it runs, a second call returns at once.
+ */
 function createSynchronisation<Item extends { timestampId: string }>(collection: Collection<Item>) {
   const { name, items, isInitializing, publishedVersion, identify } = collection;
   const functionName = name === 'string' ? 'initializeString' : 'initializeList';
@@ -59,11 +62,11 @@ function createSynchronisation<Item extends { timestampId: string }>(collection:
     return [...new Map(all.map((item) => [identify(item), item])).values()];
   }
 
-  async function synchronise(): Promise<void> {
+  async function synchronise(forceReset: boolean): Promise<void> {
     const lag = config.verifyLag();
     const version = publishedVersion();
     const wanted = describe(lag, version, PUBLIC_EXPORT_VIEW_LEVEL);
-    const isFull = held !== wanted || !get(items).length;
+    const isFull = forceReset || held !== wanted || !get(items).length;
     const received = await collection.request(lag, isFull ? '0' : newest());
     // Nothing at all is no language, and what the user has left meanwhile is none to keep.
     if (!received.length || lag !== config.verifyLag()) return;
@@ -77,11 +80,12 @@ function createSynchronisation<Item extends { timestampId: string }>(collection:
     lastUpdate.set({ lag, timestamp: newest() });
   }
 
-  return async (): Promise<void> => {
+  return async ({ forceReset = false } = {}): Promise<void> => {
+    if (get(isInitializing)) return;
     isInitializing.set(true);
     try {
       await items.loaded;
-      if (!config.isOffline()) await synchronise();
+      if (!config.isOffline()) await synchronise(forceReset);
     } catch (error) {
       const params = { lag: get(config.lag), lastUpdate: get(lastUpdate), lastSyncedVersion: get(lastSyncedVersion) };
       clientError(error, functionName, `INITIALIZE_${name.toUpperCase()}`, { params });
@@ -92,7 +96,7 @@ function createSynchronisation<Item extends { timestampId: string }>(collection:
   };
 }
 
-const initializeString = createSynchronisation<StringRecord>({
+export const initializeString = createSynchronisation<StringRecord>({
   name: 'string',
   items: stringItems,
   isInitializing: isInitializingStrings,
@@ -101,7 +105,7 @@ const initializeString = createSynchronisation<StringRecord>({
   identify: (record) => record.fullKey
 });
 
-const initializeList = createSynchronisation<ListRecord>({
+export const initializeList = createSynchronisation<ListRecord>({
   name: 'list',
   items: listItems,
   isInitializing: isInitializingLists,
@@ -179,14 +183,24 @@ async function loadLagVersions(): Promise<void> {
   }
 }
 
+/** One list in the service's own form; null when it can't be had. */
+export async function getOriginalList<List>(key: string): Promise<List | null> {
+  try {
+    return await request<List>('get-original-list', { key });
+  } catch (error) {
+    clientError(error, 'getOriginalList', 'GET_ORIGINAL_LIST', { params: { key } });
+    return null;
+  }
+}
+
 /** The region of wallpapers and help pages that belongs to the language. */
 async function loadWpLags(): Promise<void> {
   try {
     if (config.isOffline()) return;
     logBootStep('Loading wallpapers');
-    const regions = await request<{ listItems?: Record<string, unknown>[] }>('get-original-list', { key: 'WP_LAGS' });
+    const regions = await getOriginalList<{ listItems?: Record<string, unknown>[] }>('WP_LAGS');
     config.wpLags.set(regions);
-    const region = regions.listItems?.[0]?.[config.verifyLag().toLowerCase()];
+    const region = regions?.listItems?.[0]?.[config.verifyLag().toLowerCase()];
     if (region) config.currentWpLag.set(String(region).toLowerCase());
   } catch (error) {
     clientError(error, 'loadWpLags', 'LOAD_WP_LAGS');

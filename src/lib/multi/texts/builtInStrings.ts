@@ -6,6 +6,7 @@ import { sharedTexts } from './sharedTexts.ts';
 import { tvTexts } from './tvTexts.ts';
 
 const allTexts = [sharedTexts, dialogTexts, pluginErrorsTexts, tvTexts, publicSiteTexts];
+const formattedKeys = ['SENIOR', 'CAREGIVER'].map((role) => `TOVIRA.PUBLIC_WEB.PAGES.HOME.${role}_CARD.title`);
 
 /** All built-in texts as the records that the language service sends. */
 export const builtInStrings: StringRecord[] = allTexts
@@ -16,7 +17,7 @@ export const builtInStrings: StringRecord[] = allTexts
     timestampId: '20260413184810243',
     fullKey,
     lag: 'US',
-    isHTMLFormat: false,
+    isHTMLFormat: formattedKeys.includes(fullKey),
     displayLinesOnMobile: 0,
     displayLInesOnPC: 0,
     body,
