@@ -15,6 +15,8 @@ export interface PermissionItem {
   /** Also the focus id of its button. */
   focusId: string;
   title: string;
+  tooltipTitle: string;
+  tooltipBody: string;
   subtitle?: string;
   description?: string;
   permissionState: PermissionState;
@@ -53,7 +55,10 @@ export const isInstallPackagesPermissionGranted = grantedFlag('install-packages'
 export const isAccessCameraPermissionGranted = grantedFlag('access-camera'),
   isManageAllFilesPermissionGranted = grantedFlag('manage-all-files'),
   isStoragePermissionGranted = grantedFlag('storage'),
-  isSystemAlertWindowPermissionGranted = grantedFlag('system-alert-window');
+  isSystemAlertWindowPermissionGranted = grantedFlag('system-alert-window'),
+  isPostNotificationsPermissionGranted = grantedFlag('post-notifications'),
+  isBluetoothPermissionGranted = grantedFlag('bluetooth'),
+  isKeepScreenOnPermissionGranted = grantedFlag('keep-screen-on');
 
 const neededToInstall = ['permission-install-packages', 'permission-manage-all-files', 'permission-storage'];
 
@@ -63,6 +68,11 @@ export const areInstallPermissionsIncomplete = derived(permissionItems, (items) 
 );
 
 type Facts = Omit<PermissionItem, 'focusId' | 'onRequest'>;
+
+const tooltipOf = (name: string) => ({
+  tooltipTitle: `VELL.PERMISSIONS.${name}_tooltip_title`,
+  tooltipBody: `VELL.PERMISSIONS.${name}_tooltip_body`
+});
 
 function createItem(focusId: string, facts: Facts, request: () => Promise<unknown>): PermissionItem {
   async function onRequest(): Promise<void> {
@@ -119,13 +129,19 @@ export async function checkPermissions(): Promise<void> {
     permissionItems.set([
       createItem(
         'permission-access-camera',
-        { title: 'SHARED.COMMON.PERMISSION.access_camera', permissionState: accessCamera, isVisible: false },
+        {
+          title: 'SHARED.COMMON.PERMISSION.access_camera',
+          ...tooltipOf('access_camera'),
+          permissionState: accessCamera,
+          isVisible: false
+        },
         requestOrOpenSettings(accessCamera, ['accessCamera'])
       ),
       createItem(
         'permission-manage-all-files',
         {
           title: 'SHARED.COMMON.PERMISSION.manage_all_files',
+          ...tooltipOf('manage_external_storage'),
           permissionState: stateOf(allFiles?.isGranted),
           isVisible: false
         },
@@ -133,13 +149,19 @@ export async function checkPermissions(): Promise<void> {
       ),
       createItem(
         'permission-storage',
-        { title: 'SHARED.COMMON.PERMISSION.storage', permissionState: storage, isVisible: false },
+        {
+          title: 'SHARED.COMMON.PERMISSION.storage',
+          ...tooltipOf('storage'),
+          permissionState: storage,
+          isVisible: false
+        },
         requestOrOpenSettings(storage, ['storage'])
       ),
       createItem(
         'permission-install-packages',
         {
           title: 'SHARED.COMMON.PERMISSION.install_packages',
+          ...tooltipOf('request_install_packages'),
           description: 'SHARED.COMMON.PERMISSION.install_packages_description',
           permissionState: stateOf(installPackages?.isGranted),
           isVisible: isInstallerEnabled
@@ -150,6 +172,7 @@ export async function checkPermissions(): Promise<void> {
         'permission-system-alert-window',
         {
           title: 'SHARED.COMMON.PERMISSION.display_over_other_apps',
+          ...tooltipOf('system_alert_window'),
           subtitle: 'TOVIRA.TV.PERMISSIONS.system_alert_window_subtitle',
           description: 'TOVIRA.TV.PERMISSIONS.system_alert_window_description',
           permissionState: stateOf(get(deviceInfo)?.isDisplayOverOtherAppsEnabled),

@@ -12,6 +12,14 @@ export const languageApiUrl = addressOf(env.PUBLIC_LAG_API_URL);
 
 const flavor = env.PUBLIC_EXPORT_VIEW_LEVEL;
 export const isToviraFlavor = flavor === 'tovira' || flavor === 'tovira-node';
+/** @public The maker's other products, which share this library. */
+export const isDrexFlavor = flavor === 'drex',
+  isVellFlavor = flavor === 'vell',
+  isWrelFlavor = flavor === 'wrel';
+/** @public @alias */
+export const isLauncherFlavor = isDrexFlavor;
+/** @public A product takes its languages, texts and lists from the language service. */
+export const usesMultiConfig = isToviraFlavor || isDrexFlavor || isVellFlavor || isWrelFlavor;
 /** The first word of this product's own string keys; the service is asked for keys that begin with it. */
 export const flavorKeyNamespace = isToviraFlavor ? 'TOVIRA.' : 'SHARED.';
 /** Words that string keys of this system begin with. */

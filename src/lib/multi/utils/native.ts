@@ -2,6 +2,8 @@ import { Capacitor } from '@capacitor/core';
 
 /** Whether the page runs inside the app's native shell (phone, tablet or TV) and not in a browser. */
 export const isNative: boolean = Capacitor.isNativePlatform();
+/** @public @alias */
+export const isNativeApp = isNative;
 
 type Bridge = { nativePromise(plugin: string, method: string, options?: object): Promise<unknown> };
 
