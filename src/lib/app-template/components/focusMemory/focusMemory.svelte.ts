@@ -136,6 +136,7 @@ export function createFocusMemory() {
     document.addEventListener('click', saveNavigationState, options);
     document.addEventListener('scroll', handleScroll, options);
     return () => {
+      log('COMPONENT UNMOUNTING');
       listeners.abort();
       clearTimeout(scrollTimer);
       stopRestoring?.();

@@ -130,6 +130,7 @@ function send(response: OfflineResponse): Promise<void> {
   if (running) return running;
   const attempt = applyQueuedResponse(response).then(
     (outcome) => {
+      if (outcome?.schedule) console.log(source, `Synced response for schedule ${outcome.schedule.id}.`);
       if (outcome) return finish(response, outcome);
       console.warn(source, `No schedule found for routine ${response.routineId} — keeping in queue.`);
       unknownUntil.set(key, Date.now() + searchInterval);
@@ -150,8 +151,13 @@ export async function syncOfflineResponseQueue(): Promise<void> {
       queue.findIndex((one) => isAbout(one, response)) === index &&
       (unknownUntil.get(keyOf(response)) ?? 0) <= Date.now()
   );
+  if (!next.length) return;
+  console.log(source, `Syncing ${next.length} pending response(s)...`);
   await Promise.all(next.map(send));
-  if (next.some((response) => !isKept(response))) await syncOfflineResponseQueue();
+  const sent = next.filter((response) => !isKept(response));
+  if (!sent.length) return;
+  console.log(source, `Removed ${sent.length} synced response(s) from queue.`);
+  await syncOfflineResponseQueue();
 }
 
 /** Keeps an answer and sends it. Tells within seconds what became of it, or that it waits; never fails. */
@@ -173,10 +179,13 @@ export function startOfflineQueueSync(): () => void {
   if (isStarted) return () => {};
   isStarted = true;
   const sync = () => void syncOfflineResponseQueue();
+  const logReturn = () => console.log(source, 'Connection restored — syncing pending responses.');
+  window.addEventListener('online', logReturn);
   const stopWaiting = onReconnect(sync);
   const timer = setInterval(sync, retryInterval);
   sync();
   return () => {
+    window.removeEventListener('online', logReturn);
     stopWaiting();
     clearInterval(timer);
     isStarted = false;
