@@ -233,6 +233,7 @@
     StatusBar: 'setStyle setBackgroundColor show hide setOverlaysWebView',
     NavigationBar: 'setColor',
     InAppReview: 'requestReview',
+    Share: 'share',
     ScreenOrientation: 'lock unlock',
     SocialLogin: 'initialize logout',
     Essentials:

@@ -1,5 +1,5 @@
 import { App as PublishedApp, type AppInfo } from '@capacitor/app';
-import { registerPlugin } from '@capacitor/core';
+import { CapacitorException, ExceptionCode, registerPlugin } from '@capacitor/core';
 import type { PluginWithEvents } from './listenToPlugin.ts';
 
 export { InAppReview } from '@capacitor-community/in-app-review';
@@ -44,5 +44,10 @@ interface SharePlugin {
 
 /** @public The system's share sheet. The screens use the browser's own. */
 export const Share = registerPlugin<SharePlugin>('Share', {
-  web: { share: (options: ShareData) => navigator.share(options) }
+  web: {
+    async share(options: ShareData) {
+      if (!navigator.share) throw new CapacitorException('This browser has no share sheet.', ExceptionCode.Unavailable);
+      await navigator.share(options);
+    }
+  }
 });
