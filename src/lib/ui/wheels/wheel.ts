@@ -14,6 +14,8 @@ interface WheelState {
   allowTap: boolean;
   /** No hand can move the list, so a press that slips still chooses the row where it began. */
   isFixed?: boolean;
+  /** A drag with the mouse chooses only where it ends. */
+  choosesOnRelease?: boolean;
   onchoose: (index: number) => void;
   /** Somebody takes hold of this wheel. */
   onactivate?: () => void;
@@ -68,7 +70,8 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
     }
     if (placedAt !== undefined && Math.abs(list.scrollTop - placedAt) < 1) return;
     placedAt = undefined;
-    const { rows, offsets, chosen, allowScroll } = read();
+    const { rows, offsets, chosen, allowScroll, choosesOnRelease } = read();
+    if (choosesOnRelease && press?.isDrag) return;
     const inBand = rowInBand(offsets, list.scrollTop);
     // Keys may have chosen a row that the wheel itself would pass over.
     if (allowScroll && inBand !== chosen) choose(nearestOption(rows, inBand));
@@ -127,9 +130,9 @@ export function createWheel(list: HTMLElement, read: () => WheelState) {
     if (event.pointerId !== press?.id) return;
     const { isTap, isDrag, row } = press;
     press = undefined;
-    const { rows, allowTap } = read();
-    if (isTap && allowTap) {
-      const index = nearestOption(rows, row);
+    const { rows, offsets, allowTap, choosesOnRelease } = read();
+    if (isTap ? allowTap : isDrag && choosesOnRelease) {
+      const index = nearestOption(rows, isTap ? row : rowInBand(offsets, list.scrollTop));
       choose(index);
       moveTo(index, 'smooth');
     } else if (isDrag) moveTo(read().chosen, 'smooth');
