@@ -26,6 +26,7 @@ export interface RoutineForm {
   toRecord(values: RoutineValues): Pick<Routine, 'title' | 'details' | 'isReadRemindersAloud'> & Partial<Routine>;
   preview(values: RoutineValues): string;
 
+  isPreviewTitleInCapitals?: boolean;
   /** Stands in place of an empty preview. */
   emptyPreview?: { title: string; example: string };
   /** Other words about the TV, once the routine exists. */

@@ -14,6 +14,7 @@ export const doctorAppointmentForm: RoutineForm = {
   heading: ['Never miss', 'a doctor visit.'],
   introduction:
     'Save your appointment once. Tovira reminds you automatically — more frequently as the date approaches.',
+  isPreviewTitleInCapitals: true,
   hint: {
     emoji: '🧠',
     iconClass: 'icon-brain-duotone',

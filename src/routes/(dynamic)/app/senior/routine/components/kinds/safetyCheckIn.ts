@@ -13,6 +13,7 @@ const timeOf = ({ checkInWindow, time }: RoutineValues) =>
 export const safetyCheckInForm: RoutineForm = {
   heading: ['A gentle', '"Are you okay?"', 'every day.'],
   introduction: "Tovira asks automatically. If you don't respond, your family is notified.",
+  isPreviewTitleInCapitals: true,
   hint: {
     emoji: '🛡️',
     iconClass: 'icon-shield-check-duotone',
