@@ -6,6 +6,9 @@ import { listenToRecord } from '../services/listen.ts';
 
 const clientError = errorReporter('_root_/stores/profile');
 
+/** A closed account or an ended link is refused a moment before its listener is stopped; the store keeps what it has. */
+const noteRefusal = (error: Error) => console.warn('[_root_/stores/profile] The listener has ended:', error);
+
 /** Keeps the own profile live. */
 export function syncUserProfile(uid: string): () => void {
   return listenToRecord(
@@ -23,7 +26,8 @@ export function syncUserProfile(uid: string): () => void {
       profile.set(record);
       // Closed on another device, or about to be reopened by this sign-in: the identity service knows which.
       if (record?.isDeleted) void confirmSignIn();
-    }
+    },
+    noteRefusal
   );
 }
 
@@ -39,6 +43,7 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
         void clientError(error, 'syncActiveSeniorProfile.migrateWriteback', undefined, { params: { seniorUid } })
     },
     // Screens wait for a record with this id, and an old one may not hold its own.
-    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid })
+    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid }),
+    noteRefusal
   );
 }
