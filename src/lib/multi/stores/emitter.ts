@@ -50,3 +50,12 @@ export function createEmitter() {
 
 /** What lies under `eventBus`. Only error reports use it as it is: a failure of theirs must not be reported again. */
 export const appEmitter = createEmitter();
+
+const earlyReports: ActionReport[] = [];
+const stopKeeping = appEmitter.on('sendActionError', (report) => earlyReports.length < 20 && earlyReports.push(report));
+
+/** For the sender, which comes after the page: what has failed before it was there. */
+export function takeEarlyReports(): ActionReport[] {
+  stopKeeping();
+  return earlyReports.splice(0);
+}
