@@ -73,6 +73,7 @@ export async function cutOff(page: Page, addresses: RegExp): Promise<void> {
 /** The same for the file of the app's code that holds this text, until `page.unrouteAll()`. */
 export async function cutOffCode(page: Page, text: string): Promise<void> {
   lineOf(page.context());
+  await page.route('**/version.json', (route) => route.abort()); // By this the app tells that it is the line's fault.
   await page.route('**/_app/**/*.js', async (route) => {
     const code = await (await fetch(plainAddress(route.request()))).text();
     await (code.includes(text) ? route.abort() : route.fallback());

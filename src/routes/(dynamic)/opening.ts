@@ -8,7 +8,7 @@ import { longestLoader, removeBootLoader, startRemovingBootLoader } from '#lib/m
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { isLoggedIn, user } from '#stores/records/declarations.ts';
+import { activeSeniorProfileId, isLoggedIn, user } from '#stores/records/declarations.ts';
 import { letSessionSetOut, loadAuth, loadFirestore } from '#stores/services/backend.ts';
 
 /** No page stays undrawn any longer for a session that is slow to be confirmed. */
@@ -49,8 +49,11 @@ export async function askBeforeDrawing(syncFirstRecords: () => () => void): Prom
   await Promise.race([awaitFirstQuestion().catch(() => {}), delay(longestHeadStart)]);
 }
 
-/** A device keeps its loader until the start is over: App Lock may have to cover the page. */
-const mayUncover = () => !isNative && !isSessionOver && areTextsAtHand();
+/**
+ * A device keeps its loader until the start is over: App Lock may have to cover the page. So does a caregiver who was
+ * managing a senior: only the services find out whether they still may.
+ */
+const mayUncover = () => !isNative && !isSessionOver && !get(activeSeniorProfileId) && areTextsAtHand();
 
 /** For a page whose code is there and that won't forward: it is drawn while the loader fades. */
 export async function uncoverWhileDrawing(): Promise<void> {
@@ -76,23 +79,43 @@ export async function welcomeVisitor(): Promise<void> {
   await removeBootLoader();
 }
 
+/** Whether the site answers at this moment. */
+const isSiteInReach = () =>
+  Promise.race([
+    fetch('/_app/version.json', { cache: 'no-store' }).then(
+      ({ ok }) => ok,
+      () => false
+    ),
+    delay(pauseBetweenTries)
+  ]);
+
+const wasReloaded = () =>
+  (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[])[0]?.type === 'reload';
+
+/** The break has cost the page other files too. What somebody has typed is worth more than those. */
+function handleOnline(): void {
+  const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
+  if ([...fields].every(({ value, defaultValue }) => value === defaultValue)) location.reload();
+}
+
 /** Without the services nothing rings, however well the page looks. So this never gives up. */
 export async function loadServices(): Promise<Component> {
   await Promise.race([fetchingDatabase, delay(longestLoader)]);
-  // Older browsers never ask again for a file that they once failed to get.
-  const startAfresh = () => location.reload();
-  for (;;) {
+  for (let triesInVain = 0; ; await delay(pauseBetweenTries)) {
     try {
       const { default: Services } = await importServices();
-      window.removeEventListener('online', startAfresh);
+      window.removeEventListener('online', handleOnline);
       if (!hasHandedOver) handOver?.();
       hasHandedOver = true;
       return Services;
     } catch {
       // The network broke off meanwhile. The page can be read.
-      window.addEventListener('online', startAfresh);
+      window.addEventListener('online', handleOnline);
       await removeBootLoader();
-      await delay(pauseBetweenTries);
+      // If it isn't the line, a new release has replaced the file, or an older browser never asks again for one that it
+      // once failed to get. Then only a fresh start helps, and a second one wouldn't.
+      triesInVain = (await isSiteInReach()) ? triesInVain + 1 : 0;
+      if (triesInVain === 3 && !wasReloaded()) location.reload();
     }
   }
 }

@@ -49,18 +49,25 @@ export interface GlobalDialogs {
   controlDialogRelationshipSelect: { value?: string; onDone?: (value: string) => void };
 }
 
-/** Visitors can use a page before the dialogs have arrived. What is opened until then shows when they do. */
+/** A page can be used before the dialogs have arrived. What was opened last until then shows when they do. */
 const isMounted: Partial<Record<keyof GlobalDialogs, boolean>> = {};
-const waiting: Partial<GlobalDialogs> = {};
+let waiting: Partial<GlobalDialogs> = {};
 
 export function openDialog<Name extends keyof GlobalDialogs>(name: Name, payload: GlobalDialogs[Name] = {}): void {
-  if (!isMounted[name]) waiting[name] = payload;
+  if (!isMounted[name]) waiting = { [name]: payload };
   eventBus.emit<string>(name, { ...payload, isOpen: true });
 }
 
 export function closeDialog(name: keyof GlobalDialogs): void {
   delete waiting[name];
   eventBus.emit<string>(name, { isOpen: false });
+}
+
+/** For a page that is left before the dialogs have arrived: its questions must not turn up on the next. News may. */
+export function dropUnshownQuestions(): void {
+  if (Object.keys(isMounted).length) return;
+  if (!waiting.controlDialogSuccess && !waiting.controlDialogError) waiting = {};
+  dialogs.set([]);
 }
 
 /** Also the questions of the queue, unanswered. A ringing alarm stays, and a page's own dialogs go with the page. */

@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { followedSeniorId, user } from '../records/declarations.ts';
+import { endSessionOfPerson } from '../records/session.ts';
 import { syncRoutines } from '../routines/routines.ts';
 import { listenToIdentity } from '../services/identityService.ts';
 import { syncUserProfile } from './liveProfiles.ts';
@@ -9,6 +10,7 @@ import { syncUserProfile } from './liveProfiles.ts';
  * still on its way. Returns the function to call as they take over.
  */
 export function syncFirstRecords(): () => void {
+  const storedUid = get(user)?.uid;
   let stopProfile = () => {};
   let stopRoutines = () => {};
   let stopFollowing = () => {};
@@ -21,8 +23,11 @@ export function syncFirstRecords(): () => void {
   const stopWatching = listenToIdentity((identity) => {
     stopFollowing();
     stopListening();
-    // Whatever else has happened to the session is for the services to deal with.
-    if (!identity || identity.uid !== get(user)?.uid) return;
+    const uid = get(user)?.uid;
+    // A session that has ended takes its records along at once, unless another tab has brought the next person's.
+    if (!identity && (!uid || uid === storedUid)) endSessionOfPerson();
+    // Whatever else follows is for the services to deal with.
+    if (!identity || identity.uid !== uid) return;
     stopProfile = syncUserProfile(identity.uid);
     stopFollowing = followedSeniorId.subscribe((seniorId) => {
       stopRoutines();
