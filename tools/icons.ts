@@ -1,7 +1,8 @@
 /**
  * Tailwind utilities for icons: `icon-NAME` draws the Phosphor icon NAME (`icon-bell`, `icon-bell-bold`,
  * `icon-bell-fill`, `icon-bell-duotone`), `tovira-icon-NAME` a glyph of the product's own list. An icon is as large as
- * the text around it at the browser's normal text size, and has its colour.
+ * the text around it at the browser's normal text size, and has its colour. Give it no padding: the drawing fills its
+ * box, square or not.
  *
  * A utility is only the box: the drawings of all icons would be four times the rest of the style sheet. They travel
  * with the modules that name their classes, so a class must stand in the source whole, and can't come from a record.
