@@ -21,6 +21,7 @@ declare global {
     device: {
       calls: { plugin: string; method: string; options: Record<string, unknown> }[];
       raise(event: string, data?: object): void;
+      isHeard(event: string): boolean;
       answer(method: string, value?: unknown): void;
       reject(method: string, error: string, code?: string): void;
       permit(permissions: Record<string, string>): void;

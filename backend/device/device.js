@@ -283,6 +283,8 @@
     settings,
     /** An event of a plugin, such as `raise('appLaunchTrigger', { alarmId })`. */
     raise,
+    /** Whether the app listens to an event yet. @param {string} name */
+    isHeard: (name) => [...listeners.values()].some(({ event }) => event === name),
     /** What a method answers from now on; without a value it answers as at first. @param {string} method @param {unknown} [value] */
     answer(method, value) {
       if (value === undefined) delete settings.answers[method];

@@ -3,6 +3,7 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { cutOffCode, plainAddress, setLine } from '../helpers/lines.ts';
+import { pressBack } from '../helpers/native.ts';
 import { createAccount, manageSenior } from '../helpers/people.ts';
 import { aSilentRoutine } from '../helpers/records.ts';
 import { expectStarted, follow, loader, open, path, press, toaster } from '../helpers/screen.ts';
@@ -285,21 +286,21 @@ test('a member without a role gets nowhere but to the choice of one', async ({ n
 
 test('the back key closes the newest dialog, leaves the page, and at last the app', async ({ newPerson }) => {
   const { page } = await newPerson({ role: 'senior', device: 'phone' });
-  const pressBack = async () => {
-    await page.evaluate(() => window.device.pressBack());
+  const goBack = async () => {
+    await pressBack(page);
     await page.clock.runFor(400);
   };
   await open(page, '/app/settings/privacy-security/');
   await page.getByRole('button', { name: 'Logout' }).click();
   await expect(page.getByRole('alertdialog')).toBeVisible();
-  await pressBack();
+  await goBack();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(path(page)).toBe('/app/settings/privacy-security/');
   for (const address of ['/app/settings/', '/app/dashboard/']) {
-    await pressBack();
+    await goBack();
     await expect.poll(() => path(page)).toBe(address);
   }
-  await pressBack();
+  await goBack();
   const isSentAway = () => page.evaluate(() => window.device.calls.some(({ method }) => method === 'sendToBackground'));
   await expect.poll(isSentAway).toBe(true);
   expect(path(page)).toBe('/app/dashboard/');
