@@ -43,7 +43,7 @@ function findRetried(suites: JSONReportSuite[] = []): string[] {
   return suites.flatMap((suite) => [
     ...suite.specs
       .filter(({ tests }) => tests.some(({ status }) => status === 'flaky'))
-      .map(({ file, line, title }) => `${file}:${line} ${title}`),
+      .map(({ file, line, title, tests }) => `${file}:${line} ${title}\n${tests[0]?.results[0]?.error?.message ?? ''}`),
     ...findRetried(suite.suites)
   ]);
 }
