@@ -7,6 +7,9 @@ import { callsOf } from '../helpers/native.ts';
 import { manageSenior } from '../helpers/people.ts';
 import { aRoutine, aSilentRoutine } from '../helpers/records.ts';
 
+/** The quiet period is leapt over, and with it the patience of whatever a start has under way. */
+const leaptOver = /Could not reach Cloud Firestore backend|client is offline|That didn't get through/;
+
 /** Every list that the plugin got, after the quiet period. */
 async function handedOver(page: Page) {
   await page.clock.fastForward(5000);
@@ -54,7 +57,7 @@ test('a caregiver’s phone stops ringing for the senior when remote control end
   backend,
   allowErrors
 }) => {
-  allowErrors(/insufficient permissions/);
+  allowErrors(/insufficient permissions/, leaptOver);
   const senior = await newPerson({ role: 'senior' });
   const { page, ...caregiver } = await newPerson({ role: 'caregiver', device: 'phone' });
   await linkPeople(backend, senior, caregiver);
@@ -116,8 +119,10 @@ test('kept answers all arrive, by the rule of every answer, and never on another
 
 test('a phone that is switched off or only watches has no alarms, and gets them back', async ({
   newPerson,
-  backend
+  backend,
+  allowErrors
 }) => {
+  allowErrors(leaptOver);
   const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
   await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
   await page.goto('/app/settings/connected-devices/list/');

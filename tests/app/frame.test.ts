@@ -164,6 +164,9 @@ test.describe('notes to the other side', () => {
     await page.getByRole('button', { name: /^Daughter/ }).click();
   }
 
+  /** By key: the card may still be unfolding, and then the button slides away under a click. */
+  const callMe = (page: Page) => page.getByRole('button', { name: 'Call Me', exact: true }).press('Enter');
+
   test('an emergency goes out for the right senior, and whoever reached nobody is told to call', async ({
     newPerson,
     backend,
@@ -198,7 +201,7 @@ test.describe('notes to the other side', () => {
             ? route.fulfill({ status: 500, json: {} })
             : route.fulfill({ json: { result: { deviceCount } } })
         );
-        await press(page, 'Call Me');
+        await callMe(page);
         const [request] = await Promise.all([page.waitForRequest(callAddress), press(page, label)]);
         expect(request.postDataJSON()).toMatchObject({
           data: {
@@ -232,9 +235,9 @@ test.describe('notes to the other side', () => {
       await route.continue();
     });
 
-    await press(page, 'Call Me');
+    await callMe(page);
     await press(page, 'Just checking in');
-    await press(page, 'Call Me');
+    await callMe(page);
     await expect(page.getByRole('button', { name: 'I have a question' })).toBeDisabled();
     await press(page, 'Emergency');
     await expect(page.getByRole('alertdialog')).toContainText('Please call for help');
@@ -250,7 +253,7 @@ test.describe('notes to the other side', () => {
     // The link ends while the notes are on offer.
     allowErrors(/insufficient permissions/);
     await page.getByRole('alertdialog').getByRole('button').click();
-    await press(page, 'Call Me');
+    await callMe(page);
     await backend.documents.update(`profileLinks/${mum.uid}_${anna.uid}`, { isDeleted: true });
     await expect(page.getByText('You are always in control!')).toBeAttached();
     await press(page, 'Emergency');
