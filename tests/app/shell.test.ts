@@ -123,7 +123,8 @@ test('without a network a member stays signed in, and everything catches up when
 test('a page that cannot be fetched leaves the open one in place', async ({ page, context, allowErrors }) => {
   allowErrors(/./);
   await open(page, '/members/');
-  await page.waitForLoadState('networkidle'); // Visitors don't wait for the rest of the app, but the message does.
+  await expect(toaster(page)).toBeAttached(); // Visitors don't wait for the rest of the app, but the message does.
+  await page.waitForLoadState('networkidle');
   const register = page.getByRole('link', { name: 'Create New Account' });
   await setLine(context, 'off');
   await register.click();
