@@ -72,7 +72,7 @@ const harmless = [
 ];
 
 /** For `allowErrors`: a write is refused that a sign-out, or somebody else's change, has overtaken. */
-export const overtaken = /403 .*documents:commit/;
+export const overtaken = /40[13] .*documents:commit/;
 
 const screens: Record<DeviceKind, { width: number; height: number }> = {
   phone,

@@ -1,7 +1,7 @@
 // Becoming a member and staying one: registration, role, sign-in, a forgotten password, sign-out, a closed account.
 import type { Page } from '@playwright/test';
 import type { Backend, Message } from '../helpers/backend.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, overtaken, test } from '../fixtures.ts';
 import { follow, press } from '../helpers/screen.ts';
 
 const password = 'sun flower';
@@ -222,7 +222,7 @@ test('a new password and the end of an account both need the old password, and a
   backend,
   allowErrors
 }) => {
-  allowErrors(/400|status of 500|ClientError/);
+  allowErrors(/400|status of 500|ClientError/, overtaken);
   const anna = await newPerson({ role: 'senior' });
   const { page } = anna;
   await openPrivacy(page, 'Anna');

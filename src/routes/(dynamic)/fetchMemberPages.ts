@@ -13,7 +13,8 @@ const memberRoutes = __MEMBER_PAGES__
 
 const loaders = [
   () => import('./app/dashboard/components/CaregiverDashboardChooser.svelte'),
-  ...memberRoutes.map((route) => () => preloadCode(route))
+  ...memberRoutes.map((route) => () => preloadCode(route)),
+  () => preloadCode('/(dynamic)/(site)') // Where a sign-out leads.
 ];
 
 /** The page that is open gets the line and the processor first. */

@@ -1,4 +1,5 @@
 import { get } from 'svelte/store';
+import { toast } from 'svelte-sonner';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import {
@@ -9,7 +10,7 @@ import {
 } from '#stores/services/analytics.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
-import { pendingProfileDetails, user } from '#stores/records/declarations.ts';
+import { isLoggingOut, pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
 import { syncUserProfile } from '#stores/account/liveProfiles.ts';
 import { checkAndCreateUserProfile, refreshSocialPhoto } from '#stores/account/profile.ts';
@@ -83,7 +84,11 @@ export function followIdentity(): () => void {
 
   function sayGoodbye(): void {
     // A visitor who is just registering keeps what was typed.
-    if (get(user)) pendingProfileDetails.set(null);
+    if (get(user)) {
+      pendingProfileDetails.set(null);
+      // Whoever asked for it reads it without the red.
+      (get(isLoggingOut) ? toast : toast.error)('You have been signed out.');
+    }
     user.set(null);
     stopServing();
     void setAnalyticsUserId(null);

@@ -15,7 +15,7 @@ import { onNextReconnect } from '../services/network.ts';
 import { normalizeDevice, type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
 import { transact, updateRecord } from '../services/writes.ts';
-import { forgetAtSignOut } from '../records/session.ts';
+import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
@@ -214,11 +214,13 @@ export async function checkInWebDevice(): Promise<void> {
   const id = get(currentDeviceId);
   if (!isRegistered || !id || !navigator.onLine || Date.now() - lastCheckInAt < checkInPeriod - checkInSlack) return;
   lastCheckInAt = Date.now();
+  const isSameSession = rememberSession();
   try {
     const firestore = await loadReads();
     const now = firestore?.serverTimestamp();
     await updateRecord('devices', id, { lastCheckIn: now, lastActive: now, isOnline: true });
   } catch (error) {
+    if (!isSameSession()) return; // Refused, as the person has signed out meanwhile.
     lastCheckInAt = 0;
     clientError(error, 'checkInWebDevice', 'CHECK_IN_WEB_DEVICE');
   }
