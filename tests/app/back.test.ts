@@ -2,7 +2,8 @@
 import type { Page } from '@playwright/test';
 import { newRoutine } from '../../backend/seed.ts';
 import { expect, test } from '../fixtures.ts';
-import { open, wide } from '../helpers/screen.ts';
+import { holdBackCode } from '../helpers/lines.ts';
+import { button, open, wide } from '../helpers/screen.ts';
 
 const back = (page: Page) => page.evaluate(() => history.back());
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
@@ -77,6 +78,22 @@ test('Back returns to no finished form and to no page for visitors', async ({ pa
   await expect(page).toHaveTitle('Today – Tovira');
   await back(page);
   await expect(page).toHaveURL('about:blank');
+});
+
+test('a registration stays busy until the next page has come, and goes on there after a reload', async ({ page }) => {
+  await open(page, '/members/register/email/');
+  await page.getByLabel('Name').fill('Erna');
+  await page.getByLabel('Email').fill('erna@example.com');
+  await page.getByLabel('Password', { exact: true }).fill('sun flower');
+  await holdBackCode(page, 'Registration Completed!', 2000);
+  await press(page, 'Create an Account');
+  await page.waitForRequest(/accounts:update/); // The account is there, and named.
+  await page.waitForTimeout(1500);
+  await expect(button(page, 'Creating Account...')).toBeDisabled({ timeout: 1 });
+  await page.waitForURL('**/members/role-selection/');
+
+  await page.goto('/members/register/email/');
+  await expect(page).toHaveURL(/role-selection/);
 });
 
 test('keys scroll a page, and its changes are not asked about once nobody is signed in', async ({

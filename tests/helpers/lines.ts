@@ -79,3 +79,11 @@ export async function cutOffCode(page: Page, text: string): Promise<void> {
     await (code.includes(text) ? route.abort() : route.fallback());
   });
 }
+
+/** The file of the app's code that holds this text arrives so many milliseconds late. */
+export const holdBackCode = (page: Page, text: string, time: number): Promise<unknown> =>
+  page.route('**/_app/**/*.js', async (route) => {
+    const code = await (await fetch(plainAddress(route.request()))).text();
+    if (code.includes(text)) await wait(time);
+    await route.fallback();
+  });

@@ -1,8 +1,6 @@
 import { tick } from 'svelte';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { Problems } from '#lib/multi/utils/findProblems.ts';
-import { delay } from '#lib/multi/utils/time.ts';
-import { forwardTo } from '#navigation/navigationGate.ts';
 import { explainFailure, showFailure, type Failures } from './failures.ts';
 
 const commands = { handleGetPin: 'GET_PIN', handleSubmit: 'HANDLE_SUBMIT' };
@@ -62,13 +60,4 @@ export class FormState {
     const target = this.element?.querySelector('[aria-invalid]') ?? otherwise;
     if (target instanceof HTMLElement) target.focus();
   }
-}
-
-/**
- * The form is finished, and Back won't return to it. The next page opens a moment later; until then the form stays busy:
- * a second press must not register twice.
- */
-export async function leaveFor(path: string): Promise<void> {
-  forwardTo(path);
-  await delay(1000);
 }
