@@ -275,6 +275,13 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   await button(mum.page, 'Save').click();
   await expect(button(mum.page, 'Daughter Anna Calls at eight')).toBeVisible();
   await anna.page.getByRole('textbox', { name: 'Name' }).fill('Mum');
+  await choose(anna.page, 'Full Profile Management');
+  const question = anna.page.getByRole('alertdialog', { name: 'Unsaved Changes' });
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(question).toHaveCount(0);
+  await expect(anna.page.getByRole('textbox', { name: 'Name' })).toHaveValue('Mum');
+  const managed = () => localStorage.getItem('stores.profile.activeSeniorProfileId');
+  expect(await anna.page.evaluate(managed)).not.toContain(mum.uid);
   await choose(anna.page, /How the Senior sees you/);
   await button(anna.page, 'No - Close').click();
   await expect(anna.page).toHaveURL(/edit-my-profile-link/);

@@ -2,22 +2,17 @@ import { get } from 'svelte/store';
 import { toast } from 'svelte-sonner';
 import { canManageProfile, isLinkDisabled, seniorNameOf } from '#stores/links/careCircle.ts';
 import { clearPendingAccessRequest, requestFullAccess } from '#stores/links/linkUpdates.ts';
-import {
-  activeSeniorLink,
-  activeSeniorProfileId,
-  activeSeniorProfileLinkId,
-  isCaregiverMode,
-  profile
-} from '#stores/records/declarations.ts';
+import { profile } from '#stores/records/declarations.ts';
 import type { ProfileLink } from '#stores/records/types.ts';
 import { completeMilestone, logAnalyticsEvent, setAnalyticsUserId } from '#stores/services/analytics.ts';
 import type { MenuFieldItem } from '#ui/menus/MenuField.svelte';
+import { changeManaged } from './managing.ts';
 
 /**
- * Lets a caregiver work in the profile of a link's senior, or says why not; answers whether it began. It doesn't
- * navigate: the layouts follow the mode, and `settleMode` ends it when the link no longer allows it.
+ * Lets a caregiver work in the profile of a link's senior, or says why not; answers whether it began. `settleMode` ends
+ * it when the link no longer allows it.
  */
-export function startRemoteControl(link: ProfileLink): boolean {
+export async function startRemoteControl(link: ProfileLink): Promise<boolean> {
   if (!canManageProfile(link)) {
     toast.error('You do not have permission to manage this profile.');
     return false;
@@ -27,11 +22,7 @@ export function startRemoteControl(link: ProfileLink): boolean {
     return false;
   }
 
-  // The mode last: a senior's mode without a link would pass for a lost connection.
-  activeSeniorProfileId.set(link.seniorProfileId);
-  activeSeniorProfileLinkId.set(link.id);
-  activeSeniorLink.set(link);
-  isCaregiverMode.set(false);
+  if (!(await changeManaged(link))) return false;
 
   // The statistics count it for the senior.
   const ownId = get(profile)?.id;
