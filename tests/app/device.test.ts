@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures.ts';
 import { callsOf } from '../helpers/native.ts';
+import { aRoutine } from '../helpers/records.ts';
 import { expectStarted, heading, wide } from '../helpers/screen.ts';
 import { control, openTv } from '../helpers/tv.ts';
 
@@ -138,6 +139,21 @@ test('a device that could not tell its id at first is not mixed up with others',
   await page.evaluate(() => window.device.answer('Device.getId'));
   await page.reload();
   await expect.poll(visitor).toMatch(/^"MOBILE:.{36}"$/);
+});
+
+test('a phone whose system gives no answer opens all the same, and rings', async ({ newPerson, backend }) => {
+  const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
+  await backend.documents.set('routines/pills', aRoutine(uid, 'Ramipril'));
+  await page.addInitScript(() => {
+    const silence = new Promise(() => {});
+    for (const method of ['Essentials.getDeviceInfo', 'Essentials.getPermissionStates']) {
+      window.device.answer(method, silence);
+    }
+  });
+  await page.goto('/app/dashboard/');
+  await expect(page.getByText('Ramipril').first()).toBeAttached();
+  await expectStarted(page);
+  await expect.poll(() => callsOf(page, 'syncAllRoutines')).toMatchObject([{ routines: [{ title: 'Ramipril' }] }]);
 });
 
 test('a TV reports a failure under its plain group', async ({ device, backend, allowErrors }) => {

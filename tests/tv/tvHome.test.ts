@@ -130,7 +130,7 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
   await expect(page.getByText('Margaret')).toBeHidden();
 
   await backend.documents.delete(path);
-  await expect(page.getByText('Josef')).toBeHidden();
+  await expect(page.getByText('Josef')).toHaveCount(0);
   await expect
     .poll(() => findTv(backend))
     .toMatchObject({ linkCode: expect.any(String), fcmToken: expect.any(String) });

@@ -4,7 +4,7 @@ import type { Component } from 'svelte';
 import { get } from 'svelte/store';
 import { isTvDevice } from '#lib/app-template/stores/model.ts';
 import { areTextsAtHand } from '#lib/multi/stores/string.ts';
-import { longestLoader, removeBootLoader, startRemovingBootLoader } from '#lib/multi/utils/boot.ts';
+import { inStartTime, removeBootLoader, startRemovingBootLoader } from '#lib/multi/utils/boot.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
@@ -70,7 +70,7 @@ export async function welcomeVisitor(): Promise<void> {
   try {
     if (!areTextsAtHand()) {
       const { initializeMultiConfigStore } = await import('#lib/multi/stores/language.ts');
-      await Promise.race([initializeMultiConfigStore(), delay(longestLoader)]);
+      await inStartTime(initializeMultiConfigStore());
     }
   } catch {
     // The network broke off. The page is read in English until the services have come.
@@ -100,7 +100,7 @@ function handleOnline(): void {
 
 /** Without the services nothing rings, however well the page looks. So this never gives up. */
 export async function loadServices(): Promise<Component> {
-  await Promise.race([fetchingDatabase, delay(longestLoader)]);
+  await inStartTime(fetchingDatabase);
   for (let triesInVain = 0; ; await delay(pauseBetweenTries)) {
     try {
       const { default: Services } = await importServices();

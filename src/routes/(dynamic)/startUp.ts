@@ -1,9 +1,9 @@
 import { get } from 'svelte/store';
 import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activation.ts';
-import { hasCustomizedInterface, isTvDevice, resetInterface } from '#lib/app-template/stores/model.ts';
+import { isTvDevice } from '#lib/app-template/stores/model.ts';
 import { applyNativeTheme } from '#lib/app-template/stores/nativeTheme.ts';
 import { syncLagCookie } from '#lib/multi/stores/config.ts';
-import { longestLoader, removeBootLoader } from '#lib/multi/utils/boot.ts';
+import { inStartTime, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
@@ -55,13 +55,12 @@ export function startUp(onReady: () => void): () => void {
   let isForwarded = false;
 
   async function prepare(): Promise<void> {
-    if (isNative && !get(hasCustomizedInterface)) await resetInterface();
-    await initializeStores();
+    await inStartTime(initializeStores());
     if (isStopped) return;
     void registerDeviceViaCloudFunction();
     void initAnalytics();
     void registerFcmToken();
-    void initNativeAlarms();
+    initNativeAlarms();
     stops.push(startOfflineQueueSync());
     if (isNative) {
       document.addEventListener('visibilitychange', handleVisibility);
@@ -73,8 +72,7 @@ export function startUp(onReady: () => void): () => void {
   }
 
   async function run(): Promise<void> {
-    const preparing = prepare().catch((error) => clientError(error, 'onMount', 'INITIALIZE_APP'));
-    await Promise.race([preparing, delay(longestLoader)]);
+    await prepare().catch((error) => clientError(error, 'onMount', 'INITIALIZE_APP'));
     if (isNative && get(isTvDevice)) return;
     // A browser that has stayed on its page has drawn it long ago.
     if (isNative || isForwarded) await delay(isNative ? 500 : 200);

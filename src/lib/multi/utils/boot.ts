@@ -20,8 +20,9 @@ export function awaitBootStep(): Promise<void> {
   });
 }
 
-/** A step of the start that gets no answer must not keep the page from its user any longer. */
-export const longestLoader = 5 * timeUnits.SECOND;
+/** A step of the start that gets no answer must not keep the page from its user. Here it is waited for no longer. */
+export const inStartTime = (step: Promise<unknown> | undefined): Promise<unknown> =>
+  Promise.race([step, delay(5 * timeUnits.SECOND)]);
 
 const findLoader = () => document.getElementById('loader-backdrop');
 

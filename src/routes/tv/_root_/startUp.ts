@@ -8,7 +8,7 @@ import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activ
 import { resetInterface } from '#lib/app-template/stores/model.ts';
 import { addBuiltInTexts } from '#lib/multi/texts/builtInTexts.ts';
 import { tvTexts } from '#lib/multi/texts/tvTexts.ts';
-import { awaitBootStep, longestLoader, removeBootLoader } from '#lib/multi/utils/boot.ts';
+import { awaitBootStep, inStartTime, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
@@ -76,7 +76,8 @@ async function openFirstSenior(): Promise<void> {
 /** The alarms need the TV's id and no sign-in. Returns what stops looking after them. */
 function startAlarms(): () => void {
   console.log(`${source} Calling initNativeAlarms...`);
-  void initNativeAlarms().then(() => console.log(`${source} initNativeAlarms completed.`));
+  initNativeAlarms();
+  console.log(`${source} initNativeAlarms completed.`);
   // The plugin doesn't tell when it keeps an answer that it could not send, and a TV is seldom started anew.
   const collecting = setInterval(() => isNative && void flushNativeResponseQueue(), timeUnits.MINUTE);
   const stopWatching = on(document, 'visibilitychange', () => isPageVisible() && void retryAlarmPermissions());
@@ -124,13 +125,13 @@ export function startUp({ onReady, onEnd }: Milestones): () => void {
   }
 
   async function run(): Promise<void> {
-    if (isNative) await resetInterface();
+    if (isNative) await inStartTime(resetInterface());
     const formerId = get(anonUid);
     const signingIn = signIn(life.signal);
     // On a silent line the sign-in takes up to a minute. A TV that knows who it is goes ahead meanwhile.
-    await (formerId ? Promise.race([signingIn, delay(longestLoader)]) : signingIn);
-    if (isNative) await setTvMode();
-    await Promise.race([initializeStores(), delay(longestLoader)]);
+    await (formerId ? inStartTime(signingIn) : signingIn);
+    if (isNative) await inStartTime(setTvMode());
+    await inStartTime(initializeStores());
     await openFirstSenior();
     keepRunning(startAlarms);
     void signingIn.then(() => {
