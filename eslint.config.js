@@ -27,6 +27,11 @@ rooms.forEach((room, level) => {
   limits[`src/routes/_root_/stores/${room}/**`] = `${belowComponents}|(#stores/|(\\.\\./)+)(${above})(/|\\.ts$)`;
 });
 
+const bareImport = {
+  selector: 'SvelteAwaitBlock[catch=null] > ImportExpression.expression',
+  message: 'Without a network this takes the whole page down: use keepTrying, or a {:catch}.'
+};
+
 export default defineConfig(
   includeIgnoreFile(fileURLToPath(new URL('.gitignore', import.meta.url))),
   js.configs.recommended,
@@ -56,12 +61,14 @@ export default defineConfig(
     plugins: { house: { rules: { 'old-browsers': oldBrowsers } } },
     rules: { 'house/old-browsers': ['error', { chrome: 111, safari: 16.4 }] }
   },
+  { files: ['src/**/*.svelte'], rules: { 'no-restricted-syntax': ['error', bareImport] } },
   {
     files: ['src/routes/**'],
     ignores: ['src/routes/dev/**'],
     rules: {
       'no-restricted-syntax': [
         'error',
+        bareImport,
         {
           // A selector can't hold a slash as such.
           selector:
