@@ -6,6 +6,7 @@ import { expectAtEase, setTextSize } from '../helpers/ease.ts';
 import { expect, linkPeople, overtaken, test as base } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
 import { keepSignedIn, type Account } from '../helpers/people.ts';
+import { open } from '../helpers/screen.ts';
 
 type Senior = Account & { pages: Page[] };
 type Fixtures = {
@@ -93,6 +94,23 @@ test('a medicine rings in every browser, and one answer ends it in all of them',
   await expect
     .poll(() => backend.documents.get(`routineSchedules/${id}`))
     .toMatchObject({ userAction: 'taken', status: 'executed' });
+});
+
+test('whatever lies in its storage, the app starts, and rings', async ({ aSenior, ring, allowErrors }) => {
+  allowErrors(/persisted \(check\) failed/);
+  const margaret = await aSenior();
+  const [page] = margaret.pages as [Page];
+  const linked = 'stores.tvLink.linkedTvDevices';
+  for (const text of ['{}', '5', '[null, {"id": "a", "deviceId": "a"}]']) {
+    await page.goto('/favicon.svg'); // A page without the app, which would write, too.
+    await page.evaluate(
+      ([text, ...keys]) => keys.forEach((key) => localStorage.setItem(key!, text!)),
+      [text, 'stores.profile', 'stores.profileLinks', 'stores.routines', 'stores.offlineResponseQueue', linked]
+    );
+    await open(page, '/app/dashboard/');
+  }
+  await ring(margaret);
+  await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
 });
 
 test('with large letters no medicine hides behind the answers, and a note can be answered', async ({

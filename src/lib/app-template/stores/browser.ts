@@ -15,7 +15,9 @@ export interface BrowserInfo {
 const clientError = errorReporter('src/lib/app-template/stores/browser');
 
 /** The browser of the first visit: it is part of what the device's registration says, and stays. */
-export const browserInfo = persistedSyncStore<BrowserInfo | null>('appTemplate.browser.browserInfo:v1', null);
+export const browserInfo = persistedSyncStore<BrowserInfo | null>('appTemplate.browser.browserInfo:v1', null, {
+  like: {}
+});
 
 /** The same for whoever may ask before the start has found it out. */
 export function getBrowserInfo(): BrowserInfo | null {

@@ -13,12 +13,12 @@ export const InterfaceType = { MOBILE: 'Mobile', TABLET: 'Tablet', TV: 'TV' } as
 export type InterfaceType = (typeof InterfaceType)[keyof typeof InterfaceType];
 
 const clientError = errorReporter('src/lib/app-template/stores/model');
-const remembered = <Value>(name: string, initial: Value) =>
-  persistedSyncStore<Value>(`appTemplate.model.${name}:v1`, initial);
+const remembered = <Value>(name: string, initial: Value, like?: unknown) =>
+  persistedSyncStore<Value>(`appTemplate.model.${name}:v1`, initial, { like });
 
 /** The native device id; stays empty in a browser, as `deviceInfo` stays null. */
 export const deviceId = remembered('deviceId', '');
-export const deviceInfo = remembered<DeviceInfo | null>('deviceInfo', null);
+export const deviceInfo = remembered<DeviceInfo | null>('deviceInfo', null, { deviceType: '' });
 export const isTvDevice = remembered('isTvDevice', false);
 export const isMobileDevice = remembered('isMobileDevice', false);
 export const isTabletDevice = remembered('isTabletDevice', false);

@@ -28,7 +28,9 @@ export interface PermissionItem {
 const clientError = errorReporter('src/lib/app-template/stores/permission');
 
 /** Always the same five, in the same order. */
-export const permissionItems = persistedSyncStore<PermissionItem[]>('native.permissionItems:v1', []);
+export const permissionItems = persistedSyncStore<PermissionItem[]>('native.permissionItems:v1', [], {
+  like: [{ focusId: '' }]
+});
 /** Off once the device has turned out to have no such settings page. */
 export const isAllFilesAccessSettingsAvailable = persistedSyncStore(
   'native.isAllFilesAccessSettingsAvailable:v1',

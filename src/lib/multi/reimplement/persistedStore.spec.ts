@@ -18,10 +18,23 @@ describe('persistedSyncStore', () => {
     ['nothing', null, 'initial'],
     ['a value', '"stored"', 'stored'],
     ['null', 'null', 'initial'],
-    ['what is no JSON', '{oops', 'initial']
+    ['what is no JSON', '{oops', 'initial'],
+    ['a value of another kind', '{}', 'initial']
   ] as const)('begins with %s in the storage', ([title, text, expected]) => {
     if (text !== null) localStorage.setItem(title, text);
     expect(get(persistedSyncStore(title, 'initial'))).toBe(expected);
+  });
+
+  test('takes only records that hold what they must, and completes them, also from another tab', () => {
+    localStorage.setItem('records', '[null, {"id": 7}, {"id": "a"}, "text"]');
+    const records = persistedSyncStore<{ id: string; name?: string }[]>('records', [], { like: [{ id: '' }] });
+    expect(get(records)).toEqual([{ id: 'a' }]);
+
+    records.completeWith((list) => list.map((record) => ({ name: 'Unknown', ...record })));
+    expect(get(records)).toEqual([{ id: 'a', name: 'Unknown' }]);
+    writeInOtherTab('records', [{ id: 'b' }])();
+    writeInOtherTab('records', { id: 'c' })();
+    expect(get(records)).toEqual([{ id: 'b', name: 'Unknown' }]);
   });
 
   test('two tabs lose nothing of each other', () => {
@@ -67,6 +80,7 @@ describe('persistedAsyncStore', () => {
   test.for([
     ['objects', { a: 1 }, { a: 2, b: 3 }, { a: 1, b: 3 }],
     ['plain values', false, true, true],
+    ['values of another kind', [], 'text', []],
     [
       'lists',
       [{ id: 2, is: 'new' }, { id: 4 }, 'no record'],

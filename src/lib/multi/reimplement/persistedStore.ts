@@ -1,12 +1,14 @@
 import { get, writable, type Writable } from 'svelte/store';
 import { hasWindow } from '../utils/hasWindow.ts';
-import { isRecord } from '../utils/plainData.ts';
+import { isLike, isRecord, pickLike } from '../utils/plainData.ts';
 import { getStorageItem, mayWriteStorage, setStorageItem } from '../utils/storage.ts';
 
 /** A store whose value survives a reload. */
 export interface PersistedStore<Value> extends Writable<Value> {
   /** Back to the value that the store began with. */
   reset(): void;
+  /** From now on, what has been stored passes through this, the present value first. */
+  completeWith(complete: (stored: Value) => Value): void;
 }
 
 export interface PersistedAsyncStore<Value> extends Writable<Value> {
@@ -16,7 +18,15 @@ export interface PersistedAsyncStore<Value> extends Writable<Value> {
   save(): Promise<boolean>;
 }
 
-interface Options {
+interface Kind {
+  /**
+   * What a stored value must be like: `''` where the initial one is null, `[{ id: '' }]` for a list of records. Without
+   * it, a text takes the place of a text, a list that of a list.
+   */
+  like?: unknown;
+}
+
+interface Options extends Kind {
   /** `session` ends with the browser tab. */
   storage?: 'local' | 'session';
   /** Off for what belongs to one window, such as a layout chosen by its width. */
@@ -25,6 +35,15 @@ interface Options {
 
 function report(step: string, key: string, error: unknown): void {
   console.error(`[src/lib/multi/reimplement/persistedStore] persisted (${step}) failed for key="${key}":`, error);
+}
+
+const kindOf = (value: unknown) => (Array.isArray(value) ? [] : isRecord(value) ? {} : value);
+
+/** What of a stored value can be used; undefined for nothing. A former release, or a fault, may have stored anything. */
+function check<Value>(key: string, like: unknown, stored: Value): Value | undefined {
+  if (isLike(like, stored)) return stored;
+  report('check', key, 'What is stored, or a part of it, is of another kind.');
+  return pickLike(like, stored);
 }
 
 const syncStores = new Map<string, PersistedStore<never>>();
@@ -47,7 +66,7 @@ function followOtherTabs(key: string, follower: (text: string) => void): void {
 export function persistedSyncStore<Value>(
   key: string,
   initialValue: Value,
-  { storage = 'local', followsOtherTabs = true }: Options = {}
+  { storage = 'local', followsOtherTabs = true, like = kindOf(initialValue) }: Options = {}
 ): PersistedStore<Value> {
   const id = `${storage}:${key}`;
   const existing = syncStores.get(id) as PersistedStore<Value> | undefined;
@@ -59,11 +78,14 @@ export function persistedSyncStore<Value>(
 
   /** What this store last read or wrote: anything else in the storage comes from another tab. */
   let knownText: string | null = null;
+  let complete = (stored: Value) => stored;
 
   function accept(text: string): void {
     knownText = text;
     try {
-      publish(JSON.parse(text) ?? initial());
+      const stored: Value | null = JSON.parse(text);
+      const usable = stored === null ? initial() : check(key, like, stored);
+      if (usable !== undefined) publish(complete(usable));
     } catch (error) {
       report('parse', key, error);
     }
@@ -101,7 +123,16 @@ export function persistedSyncStore<Value>(
       if (followsOtherTabs) read();
       set(change(get(store)));
     },
-    reset: () => set(initial())
+    reset: () => set(initial()),
+    completeWith(completeStored) {
+      complete = completeStored;
+      try {
+        publish(complete(get(store)));
+      } catch (error) {
+        report('complete', key, error);
+        publish(initial());
+      }
+    }
   };
 
   read();
@@ -123,15 +154,19 @@ function merge(stored: unknown, current: unknown): unknown {
  * For large collections: begins with the initial value, takes in the stored one when it has been read, and writes
  * 100 ms after the last change. Changes made before that are written with the first change after it.
  */
-export function persistedAsyncStore<Value>(key: string, initialValue: Value): PersistedAsyncStore<Value> {
+export function persistedAsyncStore<Value>(
+  key: string,
+  initialValue: Value,
+  { like = kindOf(initialValue) }: Kind = {}
+): PersistedAsyncStore<Value> {
   const store = writable(initialValue);
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function load(): Promise<void> {
     try {
       const stored = await getStorageItem<Value>(key);
-      if (stored === null) return;
-      store.update((current) => merge(stored, current) as Value);
+      const usable = stored === null ? undefined : check(key, like, stored);
+      if (usable !== undefined) store.update((current) => merge(usable, current) as Value);
     } catch (error) {
       report('getItem/merge', key, error);
     }

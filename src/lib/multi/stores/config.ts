@@ -1,16 +1,18 @@
 import { get, writable } from 'svelte/store';
 import { persistedSyncStore } from '../reimplement/persistedStore.ts';
 
-const setting = <Value>(name: string, initial: Value) => persistedSyncStore<Value>(`multi.config.${name}:v2`, initial);
+const setting = <Value>(name: string, initial: Value, like?: unknown) =>
+  persistedSyncStore<Value>(`multi.config.${name}:v2`, initial, { like });
 
 /** The language in use, a code of the list SUPPORTED_LANGUAGES; "US" is English. Writing it changes the language. */
 export const lag = setting('lag', 'US');
+export const unknownVersions = { stringStableVersion: '0', listStableVersion: '0' };
 /** The versions of texts and lists that the language service publishes. */
-export const lagVersions = setting('lagVersions', { stringStableVersion: '0', listStableVersion: '0' });
+export const lagVersions = setting('lagVersions', unknownVersions, unknownVersions);
 
 /** What the language service found out about the visitor, asked once per installation. */
 export const gotSuggestedLag = setting('gotSuggestedLag', false);
-export const suggestedLag = setting<string | null>('suggestedLag', null);
+export const suggestedLag = setting<string | null>('suggestedLag', null, '');
 export const detectedIp = setting('detectedIp', '');
 export const detectedCountryCode = setting('detectedCountryCode', 'US');
 export const detectedCountry = setting('detectedCountry', '');
@@ -20,7 +22,7 @@ export const detectedIsUsDateFormat = setting('detectedIsUsDateFormat', true);
 export const detectedTemperatureUnit = setting<'celsius' | 'fahrenheit'>('detectedTemperatureUnit', 'celsius');
 
 /** The regions of wallpapers and help pages by language, and the one of the current language (lower case). */
-export const wpLags = setting<{ listItems?: Record<string, unknown>[] } | null>('wpLags', null);
+export const wpLags = setting<{ listItems?: Record<string, unknown>[] } | null>('wpLags', null, {});
 export const currentWpLag = setting('currentWpLag', 'us');
 
 export const isDebugMode = setting('isDebugMode', false);

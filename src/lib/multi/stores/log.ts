@@ -23,7 +23,9 @@ export interface LogEntry {
 const mostEntries = 500;
 
 /** What went wrong on this device lately, for the event-log dialogs. */
-export const logs = persistedAsyncStore<LogEntry[]>('multi.logging.logs:v1', []);
+export const logs = persistedAsyncStore<LogEntry[]>('multi.logging.logs:v1', [], {
+  like: [{ type: '', description: '' }]
+});
 
 export function addLog(entry: Omit<LogEntry, 'id' | 'createdAt'>): void {
   const added: LogEntry = {

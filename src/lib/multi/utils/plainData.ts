@@ -6,6 +6,20 @@ const deepest = 6;
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** Whether a value from outside is of the sample's kind and has all that the sample has. Null is like anything. */
+export function isLike(sample: unknown, value: unknown): boolean {
+  if (sample === null) return true;
+  if (Array.isArray(sample)) return Array.isArray(value) && value.every((entry) => isLike(sample[0] ?? null, entry));
+  if (!isRecord(sample)) return typeof value === typeof sample;
+  return isRecord(value) && Object.entries(sample).every(([field, own]) => isLike(own, value[field]));
+}
+
+/** What can be used of the value: a list loses the entries that are unlike the sample's first one. Else undefined. */
+export function pickLike<Value>(sample: unknown, value: Value): Value | undefined {
+  if (!Array.isArray(sample) || !Array.isArray(value)) return isLike(sample, value) ? value : undefined;
+  return value.filter((entry) => isLike(sample[0] ?? null, entry)) as Value;
+}
+
 /**
  * A copy of any value that is safe to log, store and send: plain data without secrets, cycles, functions or masses of
  * text. Never fails.

@@ -3,7 +3,9 @@ import { persistedSyncStore } from '#lib/multi/reimplement/persistedStore.ts';
 import type { StringRecord } from '#lib/multi/texts/records.ts';
 import { flavorKeyNamespace } from '#lib/multi/utils/build.ts';
 
-export const successfullInstalledApps = persistedSyncStore<string[]>('cache.successfullInstalledApps:v1', []);
+export const successfullInstalledApps = persistedSyncStore<string[]>('cache.successfullInstalledApps:v1', [], {
+  like: ['']
+});
 
 export const nameOf = ({ fullKey }: StringRecord) => fullKey.split('.').at(-1)!;
 export const listKey = (group: string, kind: string) => `${flavorKeyNamespace}${group}.ACTIVE_${kind.toUpperCase()}`;

@@ -32,7 +32,7 @@ export const registeredProfileKey = 'fcm.registeredProfileId';
 export const alertQueue = personalStore<AlertQueueEntry[]>([]);
 
 /** The push token that this device last wrote to its record. */
-export const deviceFcmToken = persistedSyncStore<string | null>('stores.fcmToken.token', null);
+export const deviceFcmToken = persistedSyncStore<string | null>('stores.fcmToken.token', null, { like: '' });
 
 /** Whose alarms ring on this device: the managed senior's, else the signed-in person's. */
 export const alertSubject = derived(

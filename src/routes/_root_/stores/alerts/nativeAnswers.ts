@@ -20,9 +20,9 @@ const source = '[_root_/stores/alerts/nativeAnswers]';
 /** When the plugin's queue was last empty. Its answers tell no time, but they were given since. */
 const emptiedAt = persistedSyncStore<number>('stores.nativeAnswers.emptiedAt', 0);
 /** A TV has no member who could write them; its answers wait here for their endpoint. */
-const tvAnswers = persistedSyncStore<NativeQueuedResponse[]>('stores.nativeAnswers.tvAnswers', []);
+const tvAnswers = persistedSyncStore<NativeQueuedResponse[]>('stores.nativeAnswers.tvAnswers', [], { like: [{}] });
 /** What was taken over from the plugin's queue and is still in it, as the clearing failed or the power went. */
-const takenOver = persistedSyncStore<string[]>('stores.nativeAnswers.takenOver', []);
+const takenOver = persistedSyncStore<string[]>('stores.nativeAnswers.takenOver', [], { like: [''] });
 
 const alarmPrefixes = ['snooze', 'redisplay', 'device-alert', 'fallback', 'standalone', 'note-fcm'];
 

@@ -29,9 +29,12 @@ import type {
  * one that was declared elsewhere would stay in storage after a sign-out from a page that doesn't know it.
  */
 const personalPersistedStore: typeof persistedSyncStore = (...given) => personal(persistedSyncStore(...given));
+const personalId = (key: string) => personalPersistedStore<string | null>(key, null, { like: '' });
+const personalList = <Kind extends { id: string }>(key: string, options = {}) =>
+  personalPersistedStore<Kind[]>(key, [], { like: [{ id: '' }], ...options });
 
 /** The signed-in identity. Only the app shell writes it. */
-export const user = persistedSyncStore<User | null>('stores.auth.user', null);
+export const user = persistedSyncStore<User | null>('stores.auth.user', null, { like: { uid: '', providerData: [] } });
 export const currentAuthTab = writable<'register' | 'login'>('register');
 export const isGoogleAuthLoading = writable(false);
 /** The user is leaving on purpose: stores that empty meanwhile are no reason for a message. */
@@ -39,14 +42,15 @@ export const isLoggingOut = writable(false);
 export const isLoggedIn = derived(user, (identity) => identity !== null);
 export const isAuthLoading = derived(isGoogleAuthLoading, (isLoading) => isLoading);
 
-export const profile = personalPersistedStore<Profile | null>('stores.profile', null);
+export const profile = personalPersistedStore<Profile | null>('stores.profile', null, {
+  like: { isSenior: false, isCaregiver: false } // An old one may not hold its own id.
+});
 export const isCaregiverMode = personalPersistedStore<boolean>('stores.profile.isCaregiverMode', false);
 /** The senior that a caregiver manages right now. */
-export const activeSeniorProfileId = personalPersistedStore<string | null>(
-  'stores.profile.activeSeniorProfileId',
-  null
-);
-export const activeSeniorProfile = personalPersistedStore<Profile | null>('stores.profile.activeSeniorProfile', null);
+export const activeSeniorProfileId = personalId('stores.profile.activeSeniorProfileId');
+export const activeSeniorProfile = personalPersistedStore<Profile | null>('stores.profile.activeSeniorProfile', null, {
+  like: { id: '' }
+});
 
 /** The person on screen: the senior that a caregiver manages, else oneself. Empty while nobody is signed in. */
 export const subjectId = derived(
@@ -67,22 +71,22 @@ export const isSubjectLoaded = derived(subjectProfile, (person) => person !== nu
 export const pendingProfileDetails = writable<PendingProfileDetails | null>(null);
 
 /** Links of the signed-in user, and of the managed senior, newest first. */
-export const profileLinks = personalPersistedStore<ProfileLink[]>('stores.profileLinks', []);
+export const profileLinks = personalList<ProfileLink>('stores.profileLinks');
 /** The links to the seniors whom the user follows. One that the senior has paused is among them. */
 export const activeLinks = derived([profileLinks, user], ([links, identity]) =>
   links.filter((link) => link.caregiverProfileId === identity?.uid && !link.isDisabledByCaregiver)
 );
-export const activeSeniorProfileLinkId = personalPersistedStore<string | null>(
-  'stores.profileLinks.activeSeniorProfileLinkId',
-  null
-);
+export const activeSeniorProfileLinkId = personalId('stores.profileLinks.activeSeniorProfileLinkId');
 export const activeSeniorLink = personalPersistedStore<ProfileLink | null>(
   'stores.profileLinks.activeSeniorLink',
-  null
+  null,
+  { like: { id: '' } }
 );
 
 /** Devices that ring for the senior on screen. */
-export const linkedDevices = personalPersistedStore<DeviceRecord[]>('stores.tvLink.linkedTvDevices', []);
+export const linkedDevices = personalPersistedStore<DeviceRecord[]>('stores.tvLink.linkedTvDevices', [], {
+  like: [{ deviceId: '' }]
+});
 /** The device list has been received at least once. */
 export const linkedDevicesSynced = personalPersistedStore<boolean>('stores.tvLink.linkedTvDevicesSynced', false);
 /** The devices of a caregiver's seniors as they were last seen, by senior. */
@@ -99,12 +103,14 @@ export const anonUid = persistedSyncStore<string>('stores.tvDevice.anonUid', '')
 export const alarmDeviceId = derived([isTvDevice, anonUid, currentDeviceId], ([isTv, tv, own]) => (isTv ? tv : own));
 
 /** Routines of the senior on screen, in display order. */
-export const routines = personalPersistedStore<Routine[]>('stores.routines', []);
+export const routines = personalList<Routine>('stores.routines');
 /** Off while the first answer about somebody's routines is on its way: an empty list means nothing yet. */
 export const areRoutinesKnown = writable(get(routines).length > 0);
 /** Whose routines `routines` holds by the server's own word; null while it is a former visit's list, or none. */
 export const routinesOwnerId = personalStore<string | null>(null);
-export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', []);
+export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', [], {
+  like: [{ respondedAt: 0 }]
+});
 /** Occurrences of the routine whose history is open. */
 export const routineSchedules = personalStore<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({
   inRange: [],
@@ -121,26 +127,23 @@ export const weeklyStreakCache = personalPersistedStore<{
   missed: number;
   total: number;
   weekKey: string;
-} | null>('stores.viewContent.weeklyStreak:v2', null, { storage: 'session' });
+} | null>('stores.viewContent.weeklyStreak:v2', null, {
+  storage: 'session',
+  like: { percent: 0, missed: 0, total: 0, weekKey: '' }
+});
 /** The link to the senior whose health report was chosen last. */
-export const lastReportLinkId = personalPersistedStore<string | null>('stores.reports.lastSelectedLinkId', null);
+export const lastReportLinkId = personalId('stores.reports.lastSelectedLinkId');
 
 /** Readings of the open vitals page, newest first. */
 export const vitalReadings = personalStore<VitalReading[]>([]);
-export const overviewVitalReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.overview:v1', []);
-export const bpOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.bp.overview:v1', []);
-export const glucoseOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.glucose.overview:v1', []);
-export const heartRateOverviewReadings = personalPersistedStore<VitalReading[]>(
-  'tovira.vitals.heartRate.overview:v1',
-  []
-);
-export const weightOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.weight.overview:v1', []);
-export const temperatureOverviewReadings = personalPersistedStore<VitalReading[]>(
-  'tovira.vitals.temperature.overview:v1',
-  []
-);
-export const spo2OverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.spo2.overview:v1', []);
-export const otherOverviewReadings = personalPersistedStore<VitalReading[]>('tovira.vitals.other.overview:v1', []);
+export const overviewVitalReadings = personalList<VitalReading>('tovira.vitals.overview:v1');
+export const bpOverviewReadings = personalList<VitalReading>('tovira.vitals.bp.overview:v1');
+export const glucoseOverviewReadings = personalList<VitalReading>('tovira.vitals.glucose.overview:v1');
+export const heartRateOverviewReadings = personalList<VitalReading>('tovira.vitals.heartRate.overview:v1');
+export const weightOverviewReadings = personalList<VitalReading>('tovira.vitals.weight.overview:v1');
+export const temperatureOverviewReadings = personalList<VitalReading>('tovira.vitals.temperature.overview:v1');
+export const spo2OverviewReadings = personalList<VitalReading>('tovira.vitals.spo2.overview:v1');
+export const otherOverviewReadings = personalList<VitalReading>('tovira.vitals.other.overview:v1');
 
 /** The activity feed, newest first. */
 export const activityEvents = personalStore<ActivityEvent[]>([]);
@@ -153,15 +156,10 @@ export const activeActivityCategory = personalStore<ActivityCategory | null>(nul
 export const activeActivitySeniorId = personalStore<string | null>(null);
 
 /** The loaded part of the open care journal, newest first. Another tab has got to another page of it. */
-export const caregiverNotes = personalPersistedStore<CaregiverNote[]>('tovira.caregiverNotes:v1', [], {
-  followsOtherTabs: false
-});
+export const caregiverNotes = personalList<CaregiverNote>('tovira.caregiverNotes:v1', { followsOtherTabs: false });
 export const hasMoreNotes = personalStore(true);
 /** The link whose journal was opened last. */
-export const lastJournalLinkId = personalPersistedStore<string | null>(
-  'stores.caregiverNotes.lastSelectedLinkId',
-  null
-);
+export const lastJournalLinkId = personalId('stores.caregiverNotes.lastSelectedLinkId');
 
 /** Whether weights and temperatures are shown in imperial units. */
 export const isImperial = derived(subjectProfile, (person) => person?.metricSystemId === 1);

@@ -41,10 +41,11 @@ export const dynamicBackgroundSource = setting<BackgroundSource>('dynamicBackgro
 export const dynamicSubredditName = setting('dynamicSubredditName', 'EarthPorn');
 /** An address, a colour, or the id of one of `customWallpapers`. */
 export const dynamicImageLink = setting('dynamicImageLink', '');
-export const dynamicAutoRefreshInterval = setting<RefreshInterval>('dynamicAutoRefreshInterval', 'every-hour');
+/** What is stored may also be a number of minutes. */
+export const dynamicAutoRefreshInterval = setting<RefreshInterval>('dynamicAutoRefreshInterval', 'every-hour', null);
 export const lastBingIndex = setting('lastBingIndex', -1);
 export const lastRefreshTime = setting('lastRefreshTime', 0);
-export const fineArtObjectIds = setting<number[]>('fineArtObjectIds', []);
+export const fineArtObjectIds = setting<number[]>('fineArtObjectIds', [], [0]);
 export const lastFineArtInventoryTime = setting('lastFineArtInventoryTime', 0);
 
 export const lastWallpaperFetchStatus = writable<FetchStatus>('idle');

@@ -7,4 +7,6 @@ export const startWizardCurrentStep = writable(0);
 
 export const isSideBarExpanded = writable(false);
 /** The seniors whose link needs no announcement any more. */
-export const acknowledgedSeniorIds = persistedSyncStore<string[]>('tv.subscriptions.acknowledgedSeniorIds:v1', []);
+export const acknowledgedSeniorIds = persistedSyncStore<string[]>('tv.subscriptions.acknowledgedSeniorIds:v1', [], {
+  like: ['']
+});

@@ -18,8 +18,12 @@ export interface InputSource {
 
 const clientError = errorReporter('src/tovira/routes/tv/_root_/stores/inputSources');
 
-export const inputSources = persistedSyncStore<InputSource[]>('stores.inputSources.inputSources', []);
-export const activeInputSourceId = persistedSyncStore<string | null>('stores.inputSources.activeInputSourceId', null);
+export const inputSources = persistedSyncStore<InputSource[]>('stores.inputSources.inputSources', [], {
+  like: [{ id: '' }]
+});
+export const activeInputSourceId = persistedSyncStore<string | null>('stores.inputSources.activeInputSourceId', null, {
+  like: ''
+});
 export const isRefreshingInputSources = writable(false);
 
 export const inputIcons = {

@@ -18,10 +18,14 @@ export const screensaverSolidColor = setting('screensaverSolidColor', '#000000')
 export const screensaverBackgroundSource = setting<BackgroundSource>('dynamicBackgroundSource', 'bing');
 export const screensaverSubredditName = setting('screensaverSubredditName', 'EarthPorn');
 export const screensaverImageLink = setting('screensaverImageLink', '');
-export const screensaverAutoRefreshInterval = setting<RefreshInterval>('screensaverAutoRefreshInterval', 'every-hour');
+export const screensaverAutoRefreshInterval = setting<RefreshInterval>(
+  'screensaverAutoRefreshInterval',
+  'every-hour',
+  null
+);
 export const lastScreensaverBingIndex = setting('lastBingIndex', -1);
 export const lastScreensaverRefreshTime = setting('lastRefreshTime', 0);
-export const screensaverFineArtObjectIds = setting<number[]>('fineArtObjectIds', []);
+export const screensaverFineArtObjectIds = setting<number[]>('fineArtObjectIds', [], [0]);
 export const lastScreensaverFineArtInventoryTime = setting('lastFineArtInventoryTime', 0);
 
 export const lastScreensaverFetchStatus = writable<FetchStatus>('idle');

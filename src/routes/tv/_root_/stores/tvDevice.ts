@@ -42,10 +42,10 @@ const remembered = settingsOf('tvDevice');
 
 export const tvDeviceId = remembered('id', '');
 export const linkCode = remembered('linkCode', '');
-export const linkCodeGeneratedAt = remembered<number | null>('linkCodeGeneratedAt', null);
-export const linkedSeniorIds = remembered<string[]>('linkedSeniorIds', []);
+export const linkCodeGeneratedAt = remembered<number | null>('linkCodeGeneratedAt', null, 0);
+export const linkedSeniorIds = remembered<string[]>('linkedSeniorIds', [], ['']);
 /** Those of them whose profile exists. */
-export const linkedSeniors = remembered<SeniorSummary[]>('linkedSeniors', []);
+export const linkedSeniors = remembered<SeniorSummary[]>('linkedSeniors', [], [{ id: '', nickname: '' }]);
 
 export async function signInTvAnonymously(): Promise<string> {
   const service = await loadAuth();

@@ -1,6 +1,7 @@
 import { get, writable } from 'svelte/store';
 import { is2K, is4K, is8K, isFHD, isHD } from '#lib/multi/stores/media.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { pickLike } from '#lib/multi/utils/plainData.ts';
 import { getStorageItem, setStorageItem } from '#lib/multi/utils/storage.ts';
 import { dynamicImageLink } from './dynamicWallpaper.ts';
 import { screensaverImageLink } from './screensaver.ts';
@@ -87,10 +88,9 @@ const saveList = (list: CustomWallpaper[]) =>
 
 async function loadCustomWallpapers(): Promise<CustomWallpaper[]> {
   const stored = await getStorageItem<(Omit<CustomWallpaper, 'data'> & { data?: string })[]>(listKey);
-  if (!Array.isArray(stored)) return [];
   const list: CustomWallpaper[] = [];
   let hasLegacyEntry = false;
-  for (const { id, timestamp, data: inline = '' } of stored) {
+  for (const { id, timestamp, data: inline = '' } of pickLike([{ id: '' }], stored) ?? []) {
     try {
       const isLegacy = inline.length > legacyInlineLength;
       if (isLegacy) await saveCustomItem(id, inline);

@@ -60,8 +60,8 @@ export async function saveWallpaper(value: string): Promise<void> {
 
 /** Empty when no whole one is stored. */
 export async function loadWallpaper(): Promise<string> {
-  const url = await getStorageItem<string>(urlKey);
-  if (url) return url;
+  const url = await getStorageItem(urlKey);
+  if (url && typeof url === 'string') return url;
   // Older versions wrote no head record.
   const head = await getStorageItem<SplitStorageConfig>(headKey);
   const data = await readPieces(piecePrefix, head?.chunkCount ?? pieceKeys);

@@ -29,7 +29,7 @@ export interface Forecast {
 const clientError = errorReporter('src/tovira/routes/tv/_root_/stores/weather');
 const setting = settingsOf('weather');
 
-export const weather = setting<Forecast | null>('weather', null);
+export const weather = setting<Forecast | null>('weather', null, {});
 export const longitude = setting('longitude', 0.1);
 export const latitude = setting('latitude', 51.5);
 export const countryName = setting('countryName', 'United Kingdom');
