@@ -99,6 +99,22 @@ test('a forced reset replaces all texts, with one request however often it is as
   expect(get(stringItems).map(({ body }) => body)).toEqual(['Copier']);
 });
 
+test.each([
+  ['no list', 'hello'],
+  ['a list of anything', [null, 'hello', { fullKey: close }, { fullKey: close, body: 5 }]]
+])('a wrong answer is not kept, nor one that was stored yesterday: %s', async (_kind, answer) => {
+  const { setStorageItem } = await import('../utils/storage.ts');
+  await setStorageItem('multi.string.stringItems:v1', answer);
+  service.answers['get-strings'] = answer;
+  const { getStringBody, stringItems } = await start();
+  expect([get(stringItems), getStringBody(close, [['[NAME]', 'Anna']])]).toEqual([[], 'Close']);
+
+  service.answers['get-strings'] = [aText(close, 'Fermer', '20260101000000000')];
+  const { reloadLanguage } = await import('./language.ts');
+  await reloadLanguage();
+  expect(getStringBody(close)).toBe('Fermer');
+});
+
 test('a language without texts does not count as loaded', async () => {
   const { lag, getStringBody } = await start();
   const { reloadLanguage } = await import('./language.ts');

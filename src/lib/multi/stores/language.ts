@@ -10,10 +10,11 @@ import { flavorKeyNamespace, languageApiUrl } from '../utils/build.ts';
 import { errorReporter } from '../utils/clientError.ts';
 import { timeUnits } from '../utils/constants.ts';
 import { http } from '../utils/http.ts';
+import { pickLike } from '../utils/plainData.ts';
 import { delay } from '../utils/time.ts';
 import * as config from './config.ts';
-import { isInitializingLists, listItems } from './list.ts';
-import { areTextsAtHand, isInitializingStrings, stringItems } from './string.ts';
+import { isInitializingLists, listItems, usableItems } from './list.ts';
+import { areTextsAtHand, isInitializingStrings, stringItems, usableStrings } from './string.ts';
 
 [dialogTexts, pluginErrorsTexts].forEach(addBuiltInTexts);
 
@@ -22,10 +23,17 @@ const longestStart = 10 * timeUnits.SECOND;
 
 const clientError = errorReporter('src/lib/multi/stores/language');
 
-async function request<Data>(path: string, parameters?: Record<string, unknown>, standIn?: Data): Promise<Data> {
+/** Fails when the answer is not like what was asked for. */
+async function request<Data>(
+  like: unknown,
+  path: string,
+  parameters?: Record<string, unknown>,
+  standIn?: Data
+): Promise<Data> {
   const { data = standIn } = await http<Data>('GET', `${languageApiUrl}/api/multi/${path}`, parameters);
-  if (!data) throw new Error('No data returned from server.');
-  return data;
+  const usable = pickLike(like, data);
+  if (usable === undefined) throw new Error('No data returned from server.');
+  return usable;
 }
 
 interface Collection<Item> {
@@ -101,7 +109,8 @@ export const initializeString = createSynchronisation<StringRecord>({
   items: stringItems,
   isInitializing: isInitializingStrings,
   publishedVersion: () => get(config.lagVersions).stringStableVersion,
-  request: (lag, lastTimestamp) => request('get-strings', { lag, keymask: flavorKeyNamespace, lastTimestamp }),
+  request: (lag, lastTimestamp) =>
+    request(usableStrings, 'get-strings', { lag, keymask: flavorKeyNamespace, lastTimestamp }),
   identify: (record) => record.fullKey
 });
 
@@ -110,7 +119,7 @@ export const initializeList = createSynchronisation<ListRecord>({
   items: listItems,
   isInitializing: isInitializingLists,
   publishedVersion: () => get(config.lagVersions).listStableVersion,
-  request: (lag, lastTimestamp) => request('get-lists', { lag, listKey: '', lastTimestamp }, []),
+  request: (lag, lastTimestamp) => request(usableItems, 'get-lists', { lag, listKey: '', lastTimestamp }, []),
   identify: (record) => record.id
 });
 
@@ -156,7 +165,7 @@ async function loadSuggestedLanguage(): Promise<void> {
   logBootStep('Detecting language');
   const languageBefore = get(config.lag);
   try {
-    const found = await request<Suggestion>('get-suggested-language-v2');
+    const found = await request<Suggestion>({ languageCode: '' }, 'get-suggested-language-v2');
     // Who has picked a language while the answer was on its way knows better.
     if (get(config.lag) === languageBefore) config.lag.set(found.languageCode);
     config.suggestedLag.set(found.languageCode);
@@ -177,7 +186,7 @@ async function loadLagVersions(): Promise<void> {
   if (config.isOffline()) return;
   logBootStep('Checking localization updates');
   try {
-    config.lagVersions.set(await request('get-lag-versions'));
+    config.lagVersions.set(await request(config.unknownVersions, 'get-lag-versions'));
   } catch (error) {
     clientError(error, 'loadLagVersions', 'LOAD_LAG_VERSIONS');
   }
@@ -186,7 +195,7 @@ async function loadLagVersions(): Promise<void> {
 /** One list in the service's own form; null when it can't be had. */
 export async function getOriginalList<List>(key: string): Promise<List | null> {
   try {
-    return await request<List>('get-original-list', { key });
+    return await request<List>({}, 'get-original-list', { key });
   } catch (error) {
     clientError(error, 'getOriginalList', 'GET_ORIGINAL_LIST', { params: { key } });
     return null;

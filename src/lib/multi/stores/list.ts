@@ -5,8 +5,10 @@ import type { ListRecord } from '../texts/records.ts';
 import { languageChangeCount } from './config.ts';
 import { isInitializingStrings } from './string.ts';
 
+/** What an item from the language service must hold to be of use. */
+export const usableItems = [{ key: '', body: '', tag: '' }];
 /** The named lists of the current language as the language service sent them; empty until the first ones arrived. */
-export const listItems = persistedAsyncStore<ListRecord[]>('multi.list.listItems:v1', []);
+export const listItems = persistedAsyncStore<ListRecord[]>('multi.list.listItems:v1', [], { like: usableItems });
 export const isInitializingLists = writable(false);
 /** The texts or the lists of a language are on their way. */
 export const isLanguageLoading = derived([isInitializingStrings, isInitializingLists], (flags) => flags.includes(true));

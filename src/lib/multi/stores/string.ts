@@ -7,8 +7,12 @@ import { languageChangeCount, verifyLag } from './config.ts';
 /** A placeholder of the text, such as "[CITY_NAME]", and what takes its place. */
 export type Wildcard = readonly [placeholder: string, value: string | number];
 
+/** What a text from the language service must hold to be of use. */
+export const usableStrings = [{ fullKey: '', body: '' }];
 /** The texts of the current language as the language service sent them; empty until the first ones arrived. */
-export const stringItems = persistedAsyncStore<StringRecord[]>('multi.string.stringItems:v1', []);
+export const stringItems = persistedAsyncStore<StringRecord[]>('multi.string.stringItems:v1', [], {
+  like: usableStrings
+});
 export const isInitializingStrings = writable(false);
 
 /** English comes with the app. */
