@@ -115,6 +115,28 @@ test.each([
   expect(getStringBody(close)).toBe('Fermer');
 });
 
+test.each([
+  ['the network returns', () => window.dispatchEvent(new Event('online'))],
+  ['it has returned unnoticed', () => vi.advanceTimersByTimeAsync(60_000)]
+])('a language that was chosen on a bad line comes when %s', async (_chance, giveChance) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const { lag, getStringBody } = await start();
+    const { followLanguage } = await import('./language.ts');
+    const answers = service.answers;
+    service.answers = Object.fromEntries(Object.keys(answers).map((path) => [path, new Error('No answer')]));
+    lag.set('DE');
+    await followLanguage();
+    expect(getStringBody(close)).toBe('Fermer');
+
+    service.answers = { ...answers, 'get-strings': [aText(close, 'Schließen', '20260101000000000')] };
+    await giveChance();
+    await vi.waitFor(() => expect(getStringBody(close)).toBe('Schließen'));
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('a language without texts does not count as loaded', async () => {
   const { lag, getStringBody } = await start();
   const { reloadLanguage } = await import('./language.ts');

@@ -12,6 +12,7 @@ import { timeUnits } from '../utils/constants.ts';
 import { http } from '../utils/http.ts';
 import { pickLike } from '../utils/plainData.ts';
 import { delay } from '../utils/time.ts';
+import { isPageVisible } from '../utils/visibility.ts';
 import * as config from './config.ts';
 import { isInitializingLists, listItems, usableItems } from './list.ts';
 import { areTextsAtHand, isInitializingStrings, stringItems, usableStrings } from './string.ts';
@@ -49,7 +50,7 @@ interface Collection<Item> {
 
 /**
  * Returns the function that brings a collection up to date: with what changed on the service since, or in full, which
- * `forceReset` can ask for. While it runs, a second call returns at once.
+ * `forceReset` can ask for. It tells whether the service has answered. While it runs, a second call returns at once.
  */
 function createSynchronisation<Item extends { timestampId: string }>(collection: Collection<Item>) {
   const { name, items, isInitializing, publishedVersion, identify } = collection;
@@ -88,15 +89,19 @@ function createSynchronisation<Item extends { timestampId: string }>(collection:
     lastUpdate.set({ lag, timestamp: newest() });
   }
 
-  return async ({ forceReset = false } = {}): Promise<void> => {
-    if (get(isInitializing)) return;
+  return async ({ forceReset = false } = {}): Promise<boolean> => {
+    if (get(isInitializing)) return false;
     isInitializing.set(true);
     try {
       await items.loaded;
-      if (!config.isOffline()) await synchronise(forceReset);
+      if (config.isOffline()) return false;
+      await synchronise(forceReset);
+      return true;
     } catch (error) {
       const params = { lag: get(config.lag), lastUpdate: get(lastUpdate), lastSyncedVersion: get(lastSyncedVersion) };
-      clientError(error, functionName, `INITIALIZE_${name.toUpperCase()}`, { params });
+      const command = `INITIALIZE_${name.toUpperCase()}`;
+      clientError(error, functionName, command, { params, shouldSendLog: !isUnanswered });
+      return false;
     } finally {
       isInitializing.set(false);
       config.announceLanguageChange();
@@ -126,6 +131,8 @@ export const initializeList = createSynchronisation<ListRecord>({
 let reload: Promise<void> | undefined;
 /** The language whose texts this page asked for last. */
 let askedFor = '';
+/** The service has failed to answer, and is asked again. Only its first failure is sent as a report. */
+let isUnanswered = false;
 
 /** Lists and texts in the language chosen last, also when it is chosen while an earlier one still loads. */
 export function reloadLanguage(): Promise<void> {
@@ -135,14 +142,43 @@ export function reloadLanguage(): Promise<void> {
       let loaded: string;
       do {
         loaded = askedFor = config.verifyLag();
-        await initializeList();
-        await initializeString();
+        const answers = [await initializeList(), await initializeString()];
+        isUnanswered = answers.includes(false);
       } while (loaded !== config.verifyLag());
     } finally {
       config.isReloadingLanguage.set(false);
       reload = undefined;
     }
+    if (isUnanswered) void awaitAnswer();
   })());
+}
+
+const shortestPause = 10 * timeUnits.SECOND;
+const longestPause = 10 * timeUnits.MINUTE;
+
+/** Until the network returns, or somebody to the page. A line can also return unnoticed, so time is a chance, too. */
+function awaitNextChance(pause: number): Promise<void> {
+  const chances = new AbortController();
+  const { signal } = chances;
+  return new Promise<void>((resolve) => {
+    window.addEventListener('online', () => resolve(), { signal });
+    document.addEventListener('visibilitychange', () => isPageVisible() && resolve(), { signal });
+    void delay(pause).then(resolve);
+  }).finally(() => chances.abort());
+}
+
+let isWaiting = false;
+
+/** Sees to it that the language still comes: a TV is seldom started anew. */
+async function awaitAnswer(): Promise<void> {
+  if (isWaiting) return;
+  isWaiting = true;
+  for (let pause = shortestPause; isUnanswered; pause = Math.min(2 * pause, longestPause)) {
+    await awaitNextChance(pause);
+    // The smallest question goes first: while texts load, no other language can be chosen.
+    if (isUnanswered && (await loadLagVersions())) await reloadLanguage();
+  }
+  isWaiting = false;
 }
 
 /** Loads the chosen language unless that has been done. */
@@ -182,13 +218,15 @@ async function loadSuggestedLanguage(): Promise<void> {
   }
 }
 
-async function loadLagVersions(): Promise<void> {
-  if (config.isOffline()) return;
-  logBootStep('Checking localization updates');
+/** Tells whether the service has answered. */
+async function loadLagVersions(): Promise<boolean> {
+  if (config.isOffline()) return false;
   try {
     config.lagVersions.set(await request(config.unknownVersions, 'get-lag-versions'));
+    return true;
   } catch (error) {
-    clientError(error, 'loadLagVersions', 'LOAD_LAG_VERSIONS');
+    clientError(error, 'loadLagVersions', 'LOAD_LAG_VERSIONS', { shouldSendLog: !isUnanswered });
+    return false;
   }
 }
 
@@ -238,6 +276,7 @@ async function startLanguages(): Promise<void> {
 }
 
 async function synchroniseLanguage(suggestion: Promise<void>): Promise<void> {
+  logBootStep('Checking localization updates');
   await Promise.all([suggestion, loadLagVersions()]);
   logBootStep('Loading text resources');
   await reloadLanguage();
