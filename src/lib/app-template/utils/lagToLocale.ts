@@ -11,4 +11,12 @@ const locales: Record<string, string> = {
 };
 
 /** The locale for dates and times of one of the app's language codes. */
-export const lagToLocale = (code: string): string => locales[code] ?? code.toLowerCase();
+export function lagToLocale(code: string): string {
+  const locale = locales[code] ?? code.toLowerCase();
+  try {
+    Intl.getCanonicalLocales(locale);
+    return locale;
+  } catch {
+    return 'en-US'; // Nobody checks the stored code, and a clock can't be written with any text.
+  }
+}
