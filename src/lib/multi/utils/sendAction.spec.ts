@@ -24,3 +24,29 @@ test('hands reports on one by one, without direct repeats within five seconds', 
   await vi.advanceTimersByTimeAsync(100);
   expect(sent).toHaveLength(8);
 });
+
+test('a page that is left takes along what fails then, one that stays reports it later', async () => {
+  vi.useFakeTimers();
+  const sent: string[] = [];
+  const add = createReportQueue(async ({ value }) => void sent.push(value));
+  const happen = (event: string) => window.dispatchEvent(Object.assign(new Event(event), { persisted: true }));
+  const wait = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+  happen('beforeunload');
+  add(report('a download'));
+  await wait(5);
+  expect(sent).toEqual([]);
+  await wait(5);
+  expect(sent).toEqual(['a download']);
+
+  happen('beforeunload');
+  add(report('broken off'));
+  await wait(1);
+  happen('pagehide');
+  happen('pageshow');
+  add(report('broken off, too'));
+  await wait(2);
+  add(report('after the return'));
+  await wait(20);
+  expect(sent).toEqual(['a download', 'after the return']);
+});

@@ -5,6 +5,7 @@ import { apiUrl } from './build.ts';
 import { ActionGroup, timeUnits } from './constants.ts';
 import { getDeviceFacts } from './deviceFacts.ts';
 import { http } from './http.ts';
+import { isPageLeft } from './leaving.ts';
 import { isNative } from './native.ts';
 import { waitUntilVisible } from './visibility.ts';
 
@@ -78,7 +79,10 @@ export function sendRecommendedAppClick(appKey: string): Promise<void> {
   return post({ ...report, group: ActionGroup.STATISTICS }, { datetime: new Date().toLocaleString() });
 }
 
-/** Takes reports at any time and hands them on one by one while the page is visible, without direct repeats. */
+/**
+ * Takes reports at any time and hands them on one by one while the page is visible, without direct repeats. A page that
+ * is left takes along what its leaving has broken off.
+ */
 export function createReportQueue(send: (report: ActionReport) => Promise<void>) {
   const waiting: ActionReport[] = [];
   let isDraining = false;
@@ -101,8 +105,11 @@ export function createReportQueue(send: (report: ActionReport) => Promise<void>)
     isDraining = false;
   }
 
-  return (report: ActionReport): void => {
+  async function add(report: ActionReport): Promise<void> {
+    if (await isPageLeft()) return;
     waiting.push(report);
-    void drain();
-  };
+    await drain();
+  }
+
+  return (report: ActionReport): void => void add(report);
 }
