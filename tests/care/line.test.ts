@@ -1,7 +1,7 @@
 // Between "online" and "offline": lines that are slow, silent, or lose the answers.
 import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from '../fixtures.ts';
-import { plainAddress, setLine } from '../helpers/lines.ts';
+import { cutOff, plainAddress, setLine } from '../helpers/lines.ts';
 
 const stored = (page: Page, key: string) => page.evaluate((key) => JSON.parse(localStorage[key] ?? 'null'), key);
 
@@ -111,4 +111,20 @@ test('a dialog that is opened before the dialogs have arrived shows when they do
   arrive();
   await expect(page.getByRole('alertdialog')).toBeVisible();
   await page.unrouteAll({ behavior: 'ignoreErrors' });
+});
+
+test('a page back from the cache of the browser reads again by itself, and listens anew at once', async ({
+  newPerson
+}) => {
+  const { page } = await newPerson({ role: 'senior' });
+  const reads = /documents:runQuery/;
+  await cutOff(page, reads);
+  await page.goto('/app/senior/vitals/');
+  await expect(page.getByText("Couldn't load the readings.")).toBeVisible();
+  await page.unroute(reads);
+
+  const newConnection = page.waitForRequest(/Listen\/channel\?VER=/, { timeout: 3000 });
+  await page.evaluate(() => window.dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await newConnection;
+  await expect(page.getByText("Couldn't load the readings.")).toBeHidden();
 });

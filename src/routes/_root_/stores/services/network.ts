@@ -1,4 +1,5 @@
 import { readable } from 'svelte/store';
+import { lateFailures } from '#lib/multi/utils/leaving.ts';
 import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 
 const isOnlineNow = () => typeof navigator === 'undefined' || navigator.onLine;
@@ -34,6 +35,16 @@ export function requireOnline(action?: string): boolean {
     : 'You are offline. This action requires an internet connection.';
   void import('svelte-sonner').then(({ toast }) => toast.warning(message, { duration: 4000 }));
   return false;
+}
+
+/*
+ * A page that comes back from the browser's cache has lost its requests and connections, as if the network had been
+ * away. So it is told that the network is back; the database's client hears it, too, and asks its listeners anew.
+ */
+if (typeof window !== 'undefined') {
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) setTimeout(() => navigator.onLine && window.dispatchEvent(new Event('online')), lateFailures);
+  });
 }
 
 /**
