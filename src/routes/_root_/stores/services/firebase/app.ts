@@ -73,3 +73,23 @@ export const auth = setUp(() => {
   outlastOutage(service.authStateReady());
   return service;
 });
+
+/*
+ * Safari keeps a page that was left as it stood, also in the middle of reading its session, which the identity service
+ * does all the time. Until that page is thrown away, every later one would wait for its own session. So a page that is
+ * kept breaks such transactions off, and the service repeats them if it comes back.
+ */
+setUp(() => {
+  const running = new Set<IDBTransaction>();
+  const { transaction: begin } = IDBDatabase.prototype;
+  IDBDatabase.prototype.transaction = function (...request) {
+    const transaction = begin.apply(this, request);
+    running.add(transaction);
+    for (const end of ['complete', 'abort']) transaction.addEventListener(end, () => running.delete(transaction));
+    return transaction;
+  };
+  window.addEventListener('pagehide', ({ persisted }) => {
+    if (!persisted) return;
+    for (const transaction of running) setUp(() => transaction.abort()); // One that is about to end refuses.
+  });
+});
