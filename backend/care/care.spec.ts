@@ -274,7 +274,8 @@ it.each<[name: string, own: Fields, userAction: string, change: Fields, hours: n
   ['brings a dose that was skipped', {}, 'skipped', { time: '08:30' }, 0.5],
   ['brings a habit again', { routineTypeCode: 'daily-habit' }, 'taken', { time: '08:30' }, 0.5],
   ['lets the hours run on', hourly(7), 'taken', { title: 'Amoxicillin' }, 7],
-  ['counts the hours from a new time', hourly(4), 'taken', { time: '22:00' }, 14]
+  ['comes to a new hour step by step', hourly(4), 'taken', { time: '22:00' }, 4],
+  ['brings another medicine on the same day', {}, 'taken', { title: 'Amoxicillin', time: '18:00' }, 10]
 ])('an edit after the answer %s', async (_, own, userAction, change, hours) => {
   await answer(await ringAt('08:00', own), 'phone', { userAction });
   await becomes({ status: 'executed' });
@@ -315,6 +316,26 @@ it('goes on after a deleted occurrence, and in its rhythm after the whole histor
   }
   await edit({});
   await comesIn(6 * 24);
+});
+
+it('leaves out a dose that was called off, whatever is edited, until a fresh start', async () => {
+  await answer(await ringAt('08:00'), 'phone', { userAction: 'taken' });
+  await becomes({ status: 'executed' });
+  await update(`routineSchedules/${(await upcoming())[0]!.id}`, { isDeleted: true });
+  await comesIn(48);
+  await edit({ details: 'Not before the operation' });
+  await edit({ time: '09:00' });
+  await comesIn(49);
+  await edit({ updatedBy: 'ben' });
+  await comesIn(25);
+});
+
+it('counts the answer to a ringing alarm for the medicine that it shows by then', async () => {
+  const id = await ringAt('08:00');
+  await edit({ title: 'Amoxicillin', time: '18:00' });
+  await comesIn(10);
+  await answer(id, 'phone', { userAction: 'taken' });
+  await comesIn(34);
 });
 
 it('never rings for what was answered early, but for what was taken back', async () => {

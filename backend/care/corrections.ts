@@ -54,6 +54,7 @@ export function createCorrect({ documents }: Pick<Context, 'documents'>, routine
       const startedAt = care?.startedAt ?? scheduledTime;
       const data = { ...open, care: { ...memory, startedAt, nextStepAt: null }, updatedAt: now };
       documents.commit([{ update: pathOf(id), data }]);
+      routines.follow(occurrence.routineId, now);
     }
   };
 }

@@ -63,10 +63,10 @@ export function startCare(context: Context) {
   /** What follows from a change of a record, by its collection; undefined when nothing does. */
   const reactions: Record<string, (change: DocumentChange) => (() => void) | undefined> = {
     routines(change) {
-      if (!change.before) return () => routines.begin(change.id, now());
       // A save that changes nothing asks for a fresh start.
-      const endsSnoozed = changedFields(change).every((name) => ['updatedAt', 'updatedBy'].includes(name));
-      return isRoutineChange(change) ? () => routines.renew(change.id, now(), { endsSnoozed }) : undefined;
+      const isFresh = changedFields(change).every((name) => ['updatedAt', 'updatedBy'].includes(name));
+      const isNew = !change.before;
+      return isNew || isRoutineChange(change) ? () => routines.renew(change.id, now(), { isFresh }) : undefined;
     },
     routineSchedules(change) {
       const [old, fresh] = occurrencesIn(change);

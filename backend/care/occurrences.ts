@@ -44,21 +44,22 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     };
     const isFirstAlarm = !occurrence.care?.startedAt && after.status !== 'upcoming';
     const report = reports.about(id, after, scene.routine, isRepeated ? { ...step, outcome: undefined } : step, now);
-    const needsNext = isFirstAlarm || after.isDeleted;
     documents.commit([
       stored ? { update: pathOf(id), data } : { set: pathOf(id), data: { ...occurrence, ...data } },
       ...writes,
-      // The alarm that is due rings even if no next one can be worked out.
-      ...((needsNext && passOverBroken(`routines/${after.routineId}`, () => routines.replaceNext(id, after, now))) ||
-        []),
       ...(report.event ? [{ set: `activityEvents/${documents.newId()}`, data: report.event }] : [])
     ]);
 
+    const isOfRoutine = !!after.routineId && !after.isTestMode;
+    const isCorrected = !!occurrence.care?.reported;
+    if (isOfRoutine && (isFirstAlarm || after.isDeleted || step.outcome === 'taken' || isCorrected)) {
+      // The alarm that is due rings even if no next one can be worked out.
+      passOverBroken(`routines/${after.routineId}`, () => routines.follow(after.routineId, now));
+    }
     for (const { token } of ringing) if (token) reports.ring(id, after, token);
     report.send();
     if (isFirstAlarm && after.asksForRide && !after.isDeleted) reports.askForRide(after, scene.routine);
-    if (step.outcome === 'taken' && after.routineId) routines.dropSecondDose(after.routineId, now);
-    if (!isFirstAlarm || after.status !== 'active' || !after.routineId || after.isTestMode) return;
+    if (!isFirstAlarm || after.status !== 'active' || !isOfRoutine) return;
     // Two alarms of one routine never ring at once: the new one takes over.
     for (const older of book.find('routineId', after.routineId)) {
       if (older.id === id || older.data.isTestMode) continue;

@@ -32,8 +32,9 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   care?: Memory;
   /** For a note: the link between its two sides. */
   profileLinkId?: string;
-  /** For a routine that rings every few hours: the time and the interval that this one was counted with. */
-  series?: string;
+  /** What it was made for; missing in an old record, as is the zone that it was planned in. */
+  medicines?: string[];
+  timezone?: string;
   /** For an appointment: with this reminder the caregivers are asked to arrange a ride. */
   asksForRide?: boolean;
 };
@@ -67,11 +68,25 @@ export function isNewlySnoozed({ status, userAction, snoozedUntil, snoozeCount, 
   return !snoozedUntil || snoozeCount > (care?.snoozeCount ?? snoozeCount);
 }
 
+/** Whether an occurrence was answered, finished or deleted, or its time ran out. */
+export const hasEnded = ({ status, userAction, isDeleted }: Occurrence) =>
+  isDeleted || !openStatuses.includes(status) || userAction === 'taken' || userAction === 'skipped';
+
 /** Whether a person answered, finished, snoozed or deleted an occurrence, and nothing followed yet. */
-export function isWaiting(occurrence: Occurrence): boolean {
-  const { status, userAction, isDeleted } = occurrence;
-  if (isDeleted || !openStatuses.includes(status) || userAction === 'taken' || userAction === 'skipped') return true;
-  return isNewlySnoozed(occurrence);
+export const isWaiting = (occurrence: Occurrence) => hasEnded(occurrence) || isNewlySnoozed(occurrence);
+
+/** Whether it is still to come: not due, not ringing before its time, and not ended. */
+export const isAhead = (occurrence: Occurrence, now: Date) =>
+  occurrence.scheduledTime > now &&
+  occurrence.status !== 'active' &&
+  !occurrence.care?.startedAt &&
+  !hasEnded(occurrence);
+
+/** Whether a person deleted or finished it before it rang. A dose that nobody could ring was not called off. */
+export function isCalledOff(occurrence: Occurrence): boolean {
+  const { status, care, snoozedUntil, scheduledTime, resolvedAt, updatedAt } = occurrence;
+  const rings = care?.startedAt ?? snoozedUntil ?? scheduledTime;
+  return hasEnded(occurrence) && status !== 'cancelled' && Number(resolvedAt ?? updatedAt) < Number(rings);
 }
 
 /** What became of an occurrence, as far as its record says so: "executed" alone is no answer. */
