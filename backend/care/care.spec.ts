@@ -95,9 +95,17 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  vi.useRealTimers();
   await backend.close();
   rmSync(folder, { recursive: true });
 });
+
+/** Nobody is there to ring or to tell anything for so long. */
+async function standStill(minutes: number) {
+  await backend.close();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+  await start();
+}
 
 /** The routine's newest occurrence that is due, with what each device does about it. */
 async function shown(routineId = 'pills') {
@@ -496,6 +504,33 @@ it('goes on after a sudden end, with answers and changes that nothing had follow
   expect(await shown('drops')).toMatchObject({ status: 'active', phone: 'waiting' });
   expect(await feed()).toEqual(['medication_taken']);
   expect(await list('routineSchedules', { routineId: 'drops', isDeleted: false })).toHaveLength(2);
+});
+
+it.each([
+  ['rings late', 21, { status: 'active', phone: 'ringing' }, 0],
+  ['tells of the first doses that were missed', 47, { status: 'timeout', phone: 'cancelled' }, 1],
+  ['tells of them after days', 3 * 24 * 60 + 61, { status: 'timeout', phone: 'cancelled' }, 1]
+])('after a standstill it %s', async (_, minutes, expected, messages) => {
+  await set('routines/drops', await aRoutine({ title: 'Drops', time: '08:05' }));
+  await set('routines/pills', await aRoutine({ title: 'Insulin' }));
+  await passUntil('07:59');
+  await standStill(minutes);
+  await becomes(expected);
+  await vi.waitFor(async () => expect(await feed()).toEqual(Array(2 * messages).fill('medication_missed')));
+  const text = 'Reminders stood still: Rose may have missed: Insulin, 08:00. See the activity feed for all.';
+  expect((await pushes('note-outcome')).map((push) => push.text)).toEqual(Array(messages).fill(text));
+  expect(await upcoming()).toHaveLength(1);
+});
+
+it('tells also of an alarm that was put off or had rung before a standstill', async () => {
+  await set('routines/drops', await aRoutine());
+  await answer(await ringAt('08:00'), 'phone', { status: 'snoozed', snoozeCount: 1 });
+  await becomes({ status: 'snoozed' });
+  await standStill(120);
+  await vi.waitFor(async () =>
+    expect(await feed()).toEqual(['medication_snoozed', 'medication_missed', 'medication_missed'])
+  );
+  expect(await pushes('note-outcome')).toHaveLength(1);
 });
 
 /** A new account that is this person now. */

@@ -9,22 +9,19 @@ const at = (minute: number) => new Date(Date.UTC(2026, 1, 2, 8, minute));
 const anOccurrence = (own: Partial<Occurrence>) =>
   newOccurrence(at(-600), { seniorProfileId: 'rose', routineId: 'pills', scheduledTime: at(0), ...own });
 const rung = { status: 'active', care: { startedAt: at(0), isTold: false, nextStepAt: at(3) } } as const;
+const missed = { alarm: 'ends', changes: { status: 'timeout' }, outcome: 'missed' };
 const snoozed = { ...rung, status: 'snoozed', snoozedUntil: at(20) } as const;
 
 // What a backend does that was away, or a machine that slept.
 it.each<[name: string, own: Partial<Occurrence>, minute: number, expected: object]>([
   ['rings a little late', {}, 10, { alarm: 'set', alarmAt: at(10), changes: { status: 'active' } }],
-  ['does not ring hours late', {}, 33, { alarm: 'ends', changes: { status: 'timeout' }, outcome: undefined }],
+  ['does not ring hours late, but tells the caregivers', {}, 33, { ...missed, isLate: true }],
   ['goes on in the middle', rung, 9, { alarm: 'goes on', changes: { autoDisplayCount: 2 }, isMissed: false }],
   ['still tells the caregivers', rung, 31, { alarm: 'goes on', isMissed: true }],
-  [
-    'does not alarm them hours later, but their feed knows',
-    rung,
-    300,
-    { alarm: 'ends', changes: { status: 'timeout' }, outcome: 'missed', care: { isTold: true } }
-  ],
+  ['tells them hours later that it had rung', rung, 300, { ...missed, isLate: true }],
+  ['does not tell them twice', { ...rung, care: { ...rung.care, isTold: true } }, 300, { ...missed, isLate: false }],
   ['rings a snoozed one a little late', snoozed, 30, { alarm: 'set', changes: { status: 'active' } }],
-  ['lets one rest that was snoozed long ago', snoozed, 300, { alarm: 'ends', outcome: undefined }],
+  ['tells them of one that was snoozed long ago', snoozed, 300, { ...missed, isLate: true }],
   ['finishes what was answered', { ...rung, userAction: 'taken' }, 300, { alarm: 'ends', outcome: 'taken' }],
   [
     'counts a snooze that waited on its device from the press',
