@@ -5,9 +5,9 @@ import type { Occurrence } from '../care/records.ts';
 import type { Context } from '../context.ts';
 import { arrayUnion, type DocumentWrite, type Fields, increment } from '../firestore/documents.ts';
 import { newLink, newProfile, newRoutine } from '../seed.ts';
+import { createStage, type Stage } from '../stage.ts';
 import { type DemoName, type Lapse, links, people, type Senior, seniors } from './family.ts';
 import { appointment, newDevice, newReading, portrait, readingEvent } from './records.ts';
-import { createStage, type Stage } from './stage.ts';
 
 export type Cast = Record<DemoName, { uid: string; email: string }>;
 

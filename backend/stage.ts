@@ -1,13 +1,13 @@
 // A backend of its own for days that are over: care runs there as it does here, but on a clock that leaps from deed to
 // deed, with records in memory, and with messages that reach nobody.
 import { setImmediate as untilCareHasReacted } from 'node:timers/promises';
-import { startCare } from '../care/index.ts';
-import type { Clock } from '../clock.ts';
-import type { Context } from '../context.ts';
-import { Documents, type DocumentWrite } from '../firestore/documents.ts';
-import type { CallableFunction } from '../functions.ts';
-import { openJournal } from '../journal.ts';
-import { createFaults } from '../local/faults.ts';
+import { startCare } from './care/index.ts';
+import type { Clock } from './clock.ts';
+import type { Context } from './context.ts';
+import { Documents, type DocumentWrite } from './firestore/documents.ts';
+import type { CallableFunction } from './functions.ts';
+import { openJournal } from './journal.ts';
+import { createFaults } from './local/faults.ts';
 
 export type Stage = ReturnType<typeof createStage>;
 
