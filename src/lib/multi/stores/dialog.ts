@@ -72,6 +72,13 @@ export function createConfirmationDialog(options: ConfirmationDialogOptions): vo
   );
 }
 
+/** For what is no deletion, yet must not happen by a press too many: "No" has the focus. */
+export function createToviraConfirmationDialog(options: ConfirmationDialogOptions): void {
+  attempt('createToviraConfirmationDialog', options, () =>
+    enqueueOnce({ type: 'tovira-confirmation', title: 'Confirmation', persist: true }, options)
+  );
+}
+
 export function createDeleteDialog(options: DeleteDialogOptions): void {
   attempt('createDeleteDialog', options, () =>
     enqueueOnce({ type: 'delete', title: 'Delete Confirmation', persist: true, isTitleVisible: true }, options)

@@ -1,11 +1,25 @@
+import { createToviraConfirmationDialog } from '#lib/multi/stores/dialog.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { handleRespond } from '#components/alerts/answers.ts';
-import type { RoutineSchedule } from '#stores/records/types.ts';
+import { formatClock, toMillis } from '#stores/records/times.ts';
 import { requireOnline } from '#stores/services/network.ts';
+import { relativeDayLabel } from './dates.ts';
+import { itemTitle, type PlanItem } from './items.ts';
+import { isOfOtherDay } from './reminders.ts';
 
 const answers = {
-  taken: { action: 'mark as taken', running: 'Marking as taken...', success: 'Marked as taken!' },
-  snoozed: { action: 'remind later', running: 'Snoozing reminder...', success: 'Reminder snoozed.' }
+  taken: {
+    action: 'mark as taken',
+    question: 'Already taken?',
+    running: 'Marking as taken...',
+    success: 'Marked as taken!'
+  },
+  snoozed: {
+    action: 'remind later',
+    question: 'Remind even later?',
+    running: 'Snoozing reminder...',
+    success: 'Reminder snoozed.'
+  }
 };
 
 export type PlanAnswer = keyof typeof answers;
@@ -16,8 +30,22 @@ const shortestRest = 800;
 /** A press so soon after the card has changed was meant for the dose before. */
 const timeToNotice = 1000;
 
-/** Answers from the plan, one at a time. `askedId` gives the occurrence on the card. */
-export function createAnswers(askedId: () => string | undefined) {
+/** Settles when the question is answered or closed. */
+function confirmAnswer(item: PlanItem, answer: PlanAnswer): Promise<boolean> {
+  const due = toMillis(item.schedule.scheduledTime);
+  const moment = `${relativeDayLabel(new Date(due)).toLowerCase()}, ${formatClock(item.schedule.scheduledTime)}`;
+  return new Promise((resolve) =>
+    createToviraConfirmationDialog({
+      title: itemTitle(item),
+      description: `This one ${due < Date.now() ? 'was' : 'is'} for ${moment}. ${answers[answer].question}`,
+      callback: () => resolve(true),
+      destroyCallback: () => resolve(false)
+    })
+  );
+}
+
+/** Answers from the plan, one at a time. `askedId` gives the occurrence on the card, `today` the day that the page knows. */
+export function createAnswers(askedId: () => string | undefined, today: () => Date) {
   let isAnswering = $state(false);
   let hasJustChanged = $state(false);
 
@@ -31,8 +59,10 @@ export function createAnswers(askedId: () => string | undefined) {
     return () => clearTimeout(timer);
   });
 
-  async function give({ id: scheduleId, routineId }: RoutineSchedule, answer: PlanAnswer): Promise<void> {
+  async function give(item: PlanItem, answer: PlanAnswer): Promise<void> {
     if (isAnswering || hasJustChanged || !requireOnline(answers[answer].action)) return;
+    if (isOfOtherDay(item, today()) && !(await confirmAnswer(item, answer))) return;
+    const { id: scheduleId, routineId } = item.schedule;
     isAnswering = true;
     const recorded = handleRespond({ scheduleId, routineId, answer, givenOn: 'plan' }, answers[answer]);
     await Promise.all([recorded, delay(shortestRest)]);

@@ -5,7 +5,7 @@ import type { Routine, RoutineSchedule, VitalReading } from '#stores/records/typ
 import { listMonth, relativeDayLabel } from './dates.ts';
 import { rememberDay } from './day.svelte.ts';
 import { itemDescription, listItems } from './items.ts';
-import { listOthers, listPending, pickCurrent, toLookAheadItems } from './reminders.ts';
+import { isOfOtherDay, listOthers, listPending, pickCurrent, toLookAheadItems } from './reminders.ts';
 import { listTimeline, statusChip, vitalLine } from './timeline.ts';
 
 const at = (time: string) => new Date(`2026-03-05T${time}:00`);
@@ -56,6 +56,24 @@ test('a check-in that waits for its next attempt leaves the card to a dose that 
   const routines = [aRoutine(), aRoutine({ id: 'okay', routineTypeCode: 'safety-check-in' })];
   const day = [aSchedule('07:00', { routineId: 'okay', status: 'active' }), aSchedule('09:00', { status: 'active' })];
   expect(pickCurrent(listItems(day, routines), [], at('09:01').getTime())?.schedule.id).toBe('09:00');
+});
+
+test.each<[string, Partial<RoutineSchedule>, boolean]>([
+  ['tonight', { scheduledTime: at('23:58') }, false],
+  ['ten minutes after midnight', { scheduledTime: new Date(2026, 2, 6, 0, 10) }, true],
+  [
+    'tomorrow, put off already',
+    { scheduledTime: new Date(2026, 2, 6, 8), status: 'snoozed', snoozedUntil: null },
+    true
+  ],
+  ['last night, and still ringing', { scheduledTime: new Date(2026, 2, 4, 23, 58), status: 'active' }, false],
+  [
+    'last night, put off until today',
+    { scheduledTime: new Date(2026, 2, 4, 23, 58), status: 'snoozed', snoozedUntil: at('00:18') },
+    false
+  ]
+])('at ten to midnight, whether a dose for %s belongs to another day', (_, own, isOther) => {
+  expect(isOfOtherDay({ schedule: aSchedule('08:00', own) }, at('23:50'))).toBe(isOther);
 });
 
 test('the days ahead fill the card and the list above it, but not with a routine that the day still asks for', () => {

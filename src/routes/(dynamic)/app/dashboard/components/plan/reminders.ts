@@ -1,4 +1,5 @@
-import { toMillis } from '#stores/records/times.ts';
+import { daysBetween } from '#stores/records/days.ts';
+import { toDate, toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 
 const dueOf = ({ schedule }: PlanItem) => toMillis(schedule.scheduledTime);
@@ -11,6 +12,11 @@ export const listPending = (items: PlanItem[]): PlanItem[] =>
 /** What is still open on the days after the one on screen. */
 export const toLookAheadItems = (items: PlanItem[]): PlanItem[] =>
   items.filter((item) => !isNote(item) && !['executed', 'timeout', 'failed'].includes(item.schedule.status));
+
+/** Whether today has nothing to do with it. What rings or was put off may go on over midnight. */
+export const isOfOtherDay = ({ schedule }: PlanItem, today: Date): boolean =>
+  schedule.status !== 'active' &&
+  [schedule.scheduledTime, schedule.snoozedUntil].every((time) => !time || daysBetween(today, toDate(time)!) !== 0);
 
 /**
  * The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind; else
