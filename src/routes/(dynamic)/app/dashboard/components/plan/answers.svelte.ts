@@ -5,7 +5,7 @@ import { formatClock, toMillis } from '#stores/records/times.ts';
 import { requireOnline } from '#stores/services/network.ts';
 import { relativeDayLabel } from './dates.ts';
 import { itemTitle, type PlanItem } from './items.ts';
-import { isOfOtherDay } from './reminders.ts';
+import { needsQuestion } from './reminders.ts';
 
 const answers = {
   taken: {
@@ -51,9 +51,12 @@ export function createAnswers(askedId: () => string | undefined, today: () => Da
 
   const asked = $derived(askedId());
   let former: string | undefined;
+  let changedAt = -Infinity;
   $effect.pre(() => {
     if (!asked) return;
-    hasJustChanged = !!former && former !== asked;
+    const hasChanged = !!former && former !== asked;
+    if (hasChanged) changedAt = Date.now();
+    hasJustChanged = hasChanged;
     former = asked;
     const timer = setTimeout(() => (hasJustChanged = false), timeToNotice);
     return () => clearTimeout(timer);
@@ -61,7 +64,7 @@ export function createAnswers(askedId: () => string | undefined, today: () => Da
 
   async function give(item: PlanItem, answer: PlanAnswer): Promise<void> {
     if (isAnswering || hasJustChanged || !requireOnline(answers[answer].action)) return;
-    if (isOfOtherDay(item, today()) && !(await confirmAnswer(item, answer))) return;
+    if (needsQuestion(item, today(), changedAt) && !(await confirmAnswer(item, answer))) return;
     const { id: scheduleId, routineId } = item.schedule;
     isAnswering = true;
     const recorded = handleRespond({ scheduleId, routineId, answer, givenOn: 'plan' }, answers[answer]);

@@ -5,7 +5,7 @@ import type { Routine, RoutineSchedule, VitalReading } from '#stores/records/typ
 import { listMonth, relativeDayLabel } from './dates.ts';
 import { rememberDay } from './day.svelte.ts';
 import { itemDescription, listItems } from './items.ts';
-import { isOfOtherDay, listOthers, listPending, pickCurrent, toLookAheadItems } from './reminders.ts';
+import { isOfOtherDay, listOthers, listPending, needsQuestion, pickCurrent, toLookAheadItems } from './reminders.ts';
 import { listTimeline, statusChip, vitalLine } from './timeline.ts';
 
 const at = (time: string) => new Date(`2026-03-05T${time}:00`);
@@ -74,6 +74,17 @@ test.each<[string, Partial<RoutineSchedule>, boolean]>([
   ]
 ])('at ten to midnight, whether a dose for %s belongs to another day', (_, own, isOther) => {
   expect(isOfOtherDay({ schedule: aSchedule('08:00', own) }, at('23:50'))).toBe(isOther);
+});
+
+test.each([
+  ['20:00', 2, true],
+  ['20:00', 12, false],
+  ['08:30', 2, false],
+  ['07:00', 2, false]
+])('at eight, the dose for %s that came up %i seconds ago is asked about: %s', (time, seconds, isAsked) => {
+  const [item] = items(aSchedule(time));
+  const now = at('08:00').getTime();
+  expect(needsQuestion(item!, at('00:00'), now - seconds * 1000, now)).toBe(isAsked);
 });
 
 test('the days ahead fill the card and the list above it, but not with a routine that the day still asks for', () => {

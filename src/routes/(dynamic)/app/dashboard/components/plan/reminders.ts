@@ -1,3 +1,4 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { daysBetween } from '#stores/records/days.ts';
 import { toDate, toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
@@ -17,6 +18,13 @@ export const toLookAheadItems = (items: PlanItem[]): PlanItem[] =>
 export const isOfOtherDay = ({ schedule }: PlanItem, today: Date): boolean =>
   schedule.status !== 'active' &&
   [schedule.scheduledTime, schedule.snoozedUntil].every((time) => !time || daysBetween(today, toDate(time)!) !== 0);
+
+/** How long after the card has turned to another dose a press may still be meant for the one before. */
+const timeToBeSure = 10 * timeUnits.SECOND;
+
+/** Whether an answer is easily a slip: the dose isn't today's, or it has just come up and is hours away. */
+export const needsQuestion = (item: PlanItem, today: Date, cameUpAt: number, now = Date.now()): boolean =>
+  isOfOtherDay(item, today) || (dueOf(item) > now + timeUnits.HOUR && now - cameUpAt < timeToBeSure);
 
 /**
  * The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind; else
