@@ -198,6 +198,8 @@ describe('answering', () => {
   const toCome = { status: 'upcoming', care: { startedAt: null } };
   const taken = { status: 'executed', userAction: 'taken' };
   const missed = { status: 'timeout' };
+  const missedAt = (minutesAgo: number) => ({ ...missed, resolvedAt: new Date(Date.now() - minutesAgo * 60_000) });
+  const agedAnswer = (minutes: number) => ({ answerAge: minutes * 60_000, updatedAt: new Date() });
   const managers = 'sam mia';
 
   it.each<[name: string, before: Fields, written: Fields, allowed: string]>([
@@ -206,6 +208,8 @@ describe('answering', () => {
     ['a note put off', { alertType: 'note' }, { userAction: 'later' }, circle],
     ['the time-out of an alarm', {}, missed, circle],
     ['an answer from before the time-out', missed, taken, circle],
+    ['the same with its age', missedAt(10), { ...taken, ...agedAnswer(35) }, circle],
+    ['an answer from after it', missedAt(10), { ...taken, ...agedAnswer(5) }, ''],
     ['an early answer', toCome, taken, circle],
     ["an answer in the senior's name", {}, { ...taken, seniorAnsweredAt: new Date() }, 'sam'],
     ['a time-out before the alarm', toCome, missed, managers],

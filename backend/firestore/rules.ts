@@ -177,6 +177,13 @@ function isDefault(field: string, before: Fields, after: Fields) {
   return Object.hasOwn(defaults, field) && !changedIn(defaults, after).includes(field);
 }
 
+/** On its way an answer loses time after its age was told. */
+const longestWay = 60_000;
+
+/** Whether an answer to a missed dose was given before the time-out. Its device's clock may be wrong, so it tells its age. */
+const isInTime = (before: Fields, after: Fields) =>
+  Number(after.updatedAt) - Number(after.answerAge) <= Number(before.resolvedAt ?? before.updatedAt) + longestWay;
+
 const isAnswer = within(
   'status',
   'userAction',
@@ -242,6 +249,7 @@ const rules: Record<string, Rule> = {
         if (field === 'updatedAt' || isDefault(field, before, after)) return true;
         if (field === 'isDeleted') return person.manages(before.seniorProfileId);
         if (field === 'seniorAnsweredAt') return person.is(before.seniorProfileId);
+        if (field === 'answerAge') return isInTime(before, after);
         if (!isAlarmsAnswer(before, after) && !person.manages(before.seniorProfileId)) return false;
         return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
       })

@@ -187,7 +187,7 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
     },
     may: {
       ...all(orNull(time), 'userLastActionAt', 'resolvedAt', 'seniorAnsweredAt'),
-      snoozeDelay: number,
+      ...all(number, 'snoozeDelay', 'answerAge'),
       answerId: name
     }
   },

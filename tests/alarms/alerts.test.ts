@@ -254,6 +254,8 @@ test('after a long outage a kept answer corrects "missed", and one that does not
 }) => {
   const margaret = await aSenior();
   const [page] = margaret.pages as [Page];
+  // Her tablet is an hour fast.
+  await page.clock.setSystemTime(Date.now() + 3_600_000);
   const missed = await ring(margaret);
   await expect(alarmOn(page)).toBeVisible();
   await setLine(page.context(), 'silent');

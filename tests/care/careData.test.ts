@@ -1,6 +1,6 @@
 // The records of a care circle without a network, and in great numbers.
 import type { Fields } from '../helpers/backend.ts';
-import { expect, linkPeople, test } from '../fixtures.ts';
+import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { cutOff } from '../helpers/lines.ts';
 import { createAccount, manageSenior } from '../helpers/people.ts';
 import { aSilentRoutine } from '../helpers/records.ts';
@@ -19,8 +19,10 @@ const aSchedule = (seniorProfileId: string, minutes: number, fields: Fields = {}
 
 test('answers given without a network reach the dose they were meant for, and no other', async ({
   newPerson,
-  backend
+  backend,
+  allowErrors
 }) => {
+  allowErrors(overtaken);
   const { page, uid } = await newPerson({ role: 'senior' });
   const schedules = {
     yesterday: aSchedule(uid, -24 * 60, { status: 'executed', userAction: 'taken' }),

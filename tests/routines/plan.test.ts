@@ -1,7 +1,7 @@
 // The senior's day: what is asked, what was answered, and the way from day to day.
 import type { Page } from '@playwright/test';
 import type { Fields } from '../helpers/backend.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, overtaken, test } from '../fixtures.ts';
 import { expectAtEase } from '../helpers/ease.ts';
 import { cutOffCode, setLine } from '../helpers/lines.ts';
 import { keepSignedIn } from '../helpers/people.ts';
@@ -121,8 +121,10 @@ test('the plan can be answered before the rest of the app has arrived, and stays
 
 test('a dose that had already ended as missed is not shown as taken; without a network nothing is', async ({
   newPerson,
-  backend
+  backend,
+  allowErrors
 }) => {
+  allowErrors(overtaken);
   const { uid, page, context } = await newPerson({ role: 'senior' });
   await backend.documents.set('routines/pills', aSilentRoutine(uid, 'Ramipril'));
   await backend.documents.set('routineSchedules/pills', aSchedule(uid, 'pills', at(23, 58)));

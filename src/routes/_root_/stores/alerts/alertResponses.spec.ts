@@ -14,6 +14,13 @@ const anAnswer = (own: Partial<AlertAnswer> = {}): AlertAnswer => ({
 });
 const snooze = anAnswer({ status: 'snoozed', givenOn: 'card' });
 const timedOut = { status: 'timeout', resolvedAt: at(33) } as const;
+const correction = {
+  status: 'executed',
+  userAction: 'taken',
+  userLastActionAt: 'now',
+  resolvedAt: 'now',
+  response: 'acknowledged'
+};
 const early = { respondedAt: at(1).getTime() };
 
 function judge(schedule: Partial<RoutineSchedule>, answer: AlertAnswer) {
@@ -29,14 +36,26 @@ test.each<[string, Partial<RoutineSchedule>, AlertAnswer, unknown]>([
     { userAction: 'taken', userLastActionAt: 'now', response: 'acknowledged' }
   ],
   ['a second one does not', { userAction: 'skipped' }, anAnswer(), 'late'],
-  ['nor does one to a finished occurrence', timedOut, anAnswer(), 'late'],
+  ['nor does one to a finished occurrence', { status: 'cancelled' }, anAnswer(), 'late'],
   [
-    'unless it was given before the time-out',
+    'a time-out is corrected by one that tells its age',
     timedOut,
     anAnswer(early),
-    { status: 'executed', userAction: 'taken', userLastActionAt: 'now', resolvedAt: 'now', response: 'acknowledged' }
+    { ...correction, answerAge: 39 * 60_000 }
   ],
-  ['which a snooze does not correct', timedOut, { ...snooze, ...early }, 'late'],
+  [
+    'which for the native alarm screen is the most that it can be',
+    timedOut,
+    anAnswer({ notBefore: at(0).getTime() }),
+    { ...correction, answerAge: 40 * 60_000 }
+  ],
+  [
+    'and is not held against anybody whose clock was set back',
+    timedOut,
+    anAnswer({ respondedAt: at(100).getTime() }),
+    { ...correction, answerAge: 7 * 24 * 60 * 60_000 }
+  ],
+  ['a snooze corrects none', timedOut, { ...snooze, ...early }, 'late'],
   ['an answer that arrives twice counts once', { answerId: `tablet ${snooze.respondedAt}` }, snooze, 'repeated'],
   [
     'the plan postpones without a limit, and speaks for no device',

@@ -1,6 +1,6 @@
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { loadAuth } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
-import { toMillis } from '../records/times.ts';
 import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from '../records/types.ts';
 
 /*
@@ -33,12 +33,18 @@ const noteResponses: Partial<Record<string, string>> = { skipped: 'declined', la
 
 const idOf = ({ deviceId, respondedAt }: AlertAnswer) => `${deviceId} ${respondedAt}`;
 
-function correctsTimeout({ status, resolvedAt, updatedAt }: RoutineSchedule, answer: AlertAnswer): boolean {
-  const isFinal = !answer.status && (answer.userAction === 'taken' || answer.userAction === 'skipped');
-  // The native alarm screen takes no answer after its own time-out.
-  return (
-    isFinal && status === 'timeout' && (answer.notBefore ?? answer.respondedAt) <= toMillis(resolvedAt ?? updatedAt)
-  );
+/** Whether it does so depends on when it was given, and that only the server can tell. */
+const mayCorrectTimeout = ({ status }: RoutineSchedule, answer: AlertAnswer): boolean =>
+  status === 'timeout' && !answer.status && (answer.userAction === 'taken' || answer.userAction === 'skipped');
+
+/**
+ * How long ago an answer was given, at most: the native alarm screen takes none after its own time-out. It is a span and
+ * not a time, as the device's clock may be wrong.
+ */
+function ageOf({ respondedAt, notBefore = respondedAt }: AlertAnswer): number {
+  const age = Date.now() - notBefore;
+  // The clock was set back meanwhile, and nothing shows that the answer came too late.
+  return age < 0 ? timeUnits.WEEK : age;
 }
 
 /** The fields that an answer changes, or why it changes none. */
@@ -50,7 +56,7 @@ export function judgeAnswer(
   const { userAction, status, deviceId, givenOn, respondedAt } = answer;
   if (schedule.answerId === idOf(answer)) return 'repeated';
   const isSnooze = status === 'snoozed';
-  const isCorrection = correctsTimeout(schedule, answer);
+  const isCorrection = mayCorrectTimeout(schedule, answer);
   const isLate = isSnooze ? finishedStatuses.includes(schedule.status) : isAnswered(schedule);
   if (isLate && !isCorrection) return 'late';
   const { snoozeCount = 0 } = schedule;
@@ -58,14 +64,14 @@ export function judgeAnswer(
   if (isSnooze && givenOn === 'card' && snoozeCount >= maxSnoozes) return 'limit';
 
   const answers = {
-    // A span and not a time: the device's clock may be wrong.
     snoozed: { status, snoozeDelay: Date.now() - respondedAt, ...(givenOn && { snoozeCount: snoozeCount + 1 }) },
     timeout: { status, resolvedAt: now },
     // What rings is finished by the backend.
     given: {
       userAction,
       userLastActionAt: now,
-      ...((isCorrection || givenOn === 'plan') && { status: 'executed', resolvedAt: now })
+      ...((isCorrection || givenOn === 'plan') && { status: 'executed', resolvedAt: now }),
+      ...(isCorrection && { answerAge: ageOf(answer) })
     }
   };
   const noteResponse = schedule.alertType === 'note' ? noteResponses[userAction] : undefined;
@@ -91,7 +97,9 @@ export async function writeAnswer(
   // Without a person it would be refused, and a refusal is final.
   const uid = identity.auth.currentUser?.uid;
   if (!uid) throw new Error('Nobody is signed in.');
-  return transact(async (transaction, { db, doc, FieldPath, serverTimestamp }): Promise<AnswerOutcome> => {
+  /** What the answer would correct. */
+  let timedOut: RoutineSchedule | undefined;
+  const writing = transact(async (transaction, { db, doc, FieldPath, serverTimestamp }): Promise<AnswerOutcome> => {
     const reference = doc(db, 'routineSchedules', scheduleId);
     const stored = (await transaction.get(reference)).data();
     if (!stored || stored.isDeleted) return { result: 'missing' };
@@ -114,8 +122,14 @@ export async function writeAnswer(
     const device = Object.entries(verdict.device).flatMap(([field, value]) => [pathOf(field), value]);
     const marks = { answerId: idOf(answer), ...(uid === schedule.seniorProfileId && { seniorAnsweredAt: now }) };
     const changes = Object.entries({ ...verdict.changes, ...marks }).flat();
+    timedOut = schedule.status === 'timeout' ? schedule : undefined;
     transaction.update(reference, 'updatedAt', now, ...changes, ...device);
     // A snooze that follows an answer is written, but nothing will ring again.
     return { result: answer.status === 'snoozed' && isAnswered(schedule) ? 'late' : 'written', schedule };
   }, secondsPerTry);
+  return writing.catch((error): AnswerOutcome => {
+    if (!timedOut || (error as { code?: string }).code !== 'permission-denied') throw error;
+    console.log(source, `Transaction rejected — given after the time-out schedule=${scheduleId}`);
+    return { result: 'late', schedule: timedOut };
+  });
 }

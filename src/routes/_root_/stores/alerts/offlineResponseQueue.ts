@@ -38,7 +38,20 @@ export function isSameAnswer(waiting: OfflineResponse, answer: OfflineResponse):
   return answer.routineId !== '' && waiting.routineId === answer.routineId;
 }
 
+let latestTime = Date.now();
+
+/** When the network returns, it may set a clock back that was fast. What waits was then given earlier by the new time. */
+function followClock(): void {
+  const step = latestTime - Date.now();
+  latestTime = Date.now();
+  if (step < timeUnits.MINUTE) return;
+  offlineResponseQueue.update((queue) =>
+    queue.map((response) => ({ ...response, notBefore: (response.notBefore ?? response.respondedAt) - step }))
+  );
+}
+
 export function queueOfflineResponse(response: OfflineResponse): void {
+  followClock();
   offlineResponseQueue.update((queue) =>
     queue.some((waiting) => isSameAnswer(waiting, response)) ? queue : [...queue, response]
   );
@@ -144,6 +157,7 @@ function send(response: OfflineResponse): Promise<void> {
 
 /** Tries what waits, the answers to one occurrence in their order. Settles when that is over and never fails. */
 export async function syncOfflineResponseQueue(): Promise<void> {
+  followClock();
   // A transaction without a network would only give up after many seconds.
   if (!navigator.onLine) return;
   const next = get(offlineResponseQueue).filter(

@@ -340,6 +340,8 @@ export type RoutineSchedule = {
   seniorAnsweredAt?: Time;
   /** How many milliseconds a snooze waited on its device; the backend takes them off and sets this back. */
   snoozeDelay?: number;
+  /** The same for an answer that corrects a time-out: the access rules see by it whether it was given in time. */
+  answerAge?: number;
   checkInRetryCount?: number;
   appointmentReminderLabel?: string;
   /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
