@@ -132,6 +132,7 @@ test('keys scroll a page, and its changes are not asked about once nobody is sig
   await press(otherTab, "Yes, I'm sure");
   await isAt(page, '/');
   await expect(page).toHaveTitle('Tovira — Never Miss a Dose');
+  await expect(page.getByText('You have been signed out.')).toBeVisible();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 

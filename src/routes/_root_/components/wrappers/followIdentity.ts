@@ -83,8 +83,9 @@ export function followIdentity(): () => void {
   }
 
   function sayGoodbye(): void {
-    // A visitor who is just registering keeps what was typed.
-    if (get(user)) {
+    // A visitor who is just registering keeps what was typed. Another tab that signs out empties the store before this one
+    // hears of it.
+    if (get(user) || served) {
       pendingProfileDetails.set(null);
       // Whoever asked for it reads it without the red.
       (get(isLoggingOut) ? toast : toast.error)('You have been signed out.');
