@@ -239,7 +239,17 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   }
 
   await mum.page.setViewportSize(wide);
-  await anna.page.goto(caregiversEditor);
+  await anna.page.goto('/app/dashboard/');
+  await anna.page.getByRole('button', { name: /^Margaret/ }).click();
+  await button(anna.page, 'More options for Margaret').click();
+  await anna.page.getByRole('menuitem', { name: 'Edit Margaret' }).click();
+  await expect(anna.page).toHaveURL(/edit-link/);
+  await anna.page.evaluate(() =>
+    new MutationObserver(() => {
+      const isMixedUp = document.querySelector('.bg-managed') && document.querySelector('main form');
+      if (isMixedUp) console.error("The caregiver's own editor stands under the senior's band.");
+    }).observe(document.body, { childList: true, subtree: true })
+  );
   await takeOver();
   await mum.page.goto(seniorsEditor);
   await mum.page.getByRole('textbox', { name: 'Notes' }).fill('Calls at eight');

@@ -50,6 +50,8 @@ let leaving: { href: string; arrival: Promise<boolean> } | undefined;
 let isStepping = false;
 /** The browser takes a step before it asks. Until a cancelled one is taken back, the history stands elsewhere. */
 let takingBack: Promise<unknown> | undefined;
+/** Told when a page has come. A step in the history is done earlier, with the former page still on the screen. */
+let handleArrival = () => {};
 
 /** Registers a refusal; returns the function that takes it back. */
 export function refuseNavigation(refusal: Refusal): () => void {
@@ -80,7 +82,10 @@ export const forwardTo = (address: string): void => void leaveFor(address);
 /** For the layout around all pages, while it is created. */
 export function initializeGate(): void {
   beforeNavigate(handleNavigation);
-  afterNavigate(addSpareEntry);
+  afterNavigate(() => {
+    handleArrival();
+    addSpareEntry();
+  });
   onMount(() => on(window, 'popstate', handleSpareStep));
   onMount(() => activeDialogIds.subscribe(() => !underWay && addSpareEntry()));
 }
@@ -191,9 +196,13 @@ async function setOut(href: string, isForGood: boolean): Promise<boolean> {
     await leaveSpareEntry();
     // The same page twice in a row would make one Back do nothing.
     const isHere = href === location.href;
-    if (isForGood && !isHere && href === readTrail().at(-1) && (await step(-1))) return true;
-    const replace = isForGood || isHere;
-    await goto(href, { replace, state: { trail: replace ? readTrail() : extendTrail() }, persistState: true });
+    const arrival = new Promise<void>((resolve) => (handleArrival = resolve));
+    if (isForGood && !isHere && href === readTrail().at(-1) && (await step(-1))) {
+      await arrival;
+    } else {
+      const replace = isForGood || isHere;
+      await goto(href, { replace, state: { trail: replace ? readTrail() : extendTrail() }, persistState: true });
+    }
     return location.href === href; // The router's promise also ends when a newer one has overtaken it.
   } catch {
     return false; // Overtaken by a newer navigation, which is what the user wants.
