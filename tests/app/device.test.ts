@@ -154,6 +154,10 @@ test('a phone whose system gives no answer opens all the same, and rings', async
   await expect(page.getByText('Ramipril').first()).toBeAttached();
   await expectStarted(page);
   await expect.poll(() => callsOf(page, 'syncAllRoutines')).toMatchObject([{ routines: [{ title: 'Ramipril' }] }]);
+  await expect(async () => {
+    await page.clock.fastForward(5000);
+    expect((await callsOf(page, 'setStorageItem')).map(({ key }) => key)).toContain('multi.string.stringItems:v1');
+  }).toPass();
 });
 
 test('a TV reports a failure under its plain group', async ({ device, backend, allowErrors }) => {

@@ -1,5 +1,5 @@
 import { initializeMultiConfigStore } from '#lib/multi/stores/language.ts';
-import { logBootStep } from '#lib/multi/utils/boot.ts';
+import { inStartTime, logBootStep } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { initializeActivationStore } from './activation.ts';
@@ -23,14 +23,18 @@ async function run(functionName: string, command: string, closingLine: string, s
   }
 }
 
+async function askDevice(): Promise<void> {
+  await initializeModelStore();
+  await synchronizeNativeTheme();
+  await initializePermissionStore();
+}
+
 /** Everything about the device that the first screen needs. May run again: ids stay, states are read afresh. */
 export function initializeSharedNativeStores(): Promise<void> {
   const closingLine = 'Native stores initialized in';
   return run('initializeSharedNativeStores', 'INITIALIZE_SHARED_NATIVE_STORES', closingLine, async () => {
     logBootStep('Loading native integrations');
-    await initializeModelStore();
-    await synchronizeNativeTheme();
-    await initializePermissionStore();
+    await inStartTime(askDevice()); // The texts don't depend on its answers.
   });
 }
 
@@ -42,7 +46,7 @@ export function initializeSharedStores(): Promise<void> {
     logBootStep('Initializing configuration');
     await initializeMultiConfigStore();
     logBootStep('Identifying visitor session');
-    await initializeVisitorStore();
+    await inStartTime(initializeVisitorStore());
     logBootStep('Preparing browser interface');
     initializeBrowserStore();
     logBootStep('Verifying activation status');
