@@ -18,6 +18,7 @@ test('a new account in two tabs at once has one complete profile', async ({ newP
   await page.getByRole('switch', { name: 'I am a Senior' }).click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.getByText('Registration Completed!')).toBeVisible();
+  await secondTab.waitForURL('**/app/dashboard/');
   await secondTab.goto('/app/senior/care/');
   await expect(secondTab.getByText('You are always in control!')).toBeVisible();
   const { createdAt, seniorLinkCode, caregiverLinkCode } = first;
