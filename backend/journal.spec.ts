@@ -1,10 +1,24 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Journal, openJournal } from './journal.ts';
+
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>();
+  return { ...fs, writeSync: vi.fn(fs.writeSync) };
+});
+
+/** The next write finds no room on the disk for all of it. */
+function fillDisk() {
+  vi.mocked(writeSync).mockImplementationOnce((...given: unknown[]) => {
+    const [file, bytes, offset, , position] = given as [number, Buffer, number, number, number];
+    writeSync(file, bytes, offset, 5, position);
+    throw Object.assign(new Error('No space left.'), { code: 'ENOSPC' });
+  });
+}
 
 let folder: string;
 let journal: Journal;
@@ -66,6 +80,25 @@ it('leaves out a torn last line and goes on behind it', async () => {
   second.add('four');
   journal.close();
   expect(openList().list).toEqual(['one', 'three', 'four']);
+});
+
+it('loses nothing that was confirmed after the disk had been full, and leaves no half file on it', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { add } = openList();
+  add('one');
+  fillDisk();
+  await nextTick(); // The file can't be written anew.
+  expect(existsSync(join(folder, 'journal.jsonl.new'))).toBe(false);
+  journal.close();
+
+  const second = openList();
+  await nextTick();
+  fillDisk();
+  expect(() => second.add('two')).toThrow('No space left.');
+  second.add('three');
+  journal.close();
+  expect(openList().list).toEqual(['one', 'three']);
+  log.mockRestore();
 });
 
 it('sets damaged lines aside, and keeps its files to their owner', async () => {

@@ -10,6 +10,7 @@ import {
   openSync,
   readSync,
   renameSync,
+  rmSync,
   writeSync
 } from 'node:fs';
 import { join } from 'node:path';
@@ -97,7 +98,10 @@ export function openJournal(folder: string | null): Journal {
   function write(lines: string) {
     const bytes = Buffer.from(lines);
     try {
-      for (let done = 0; done < bytes.length;) done += writeSync(file, bytes, done);
+      // Each at its own place: after a failed write the file's position would leave a gap.
+      for (let done = 0; done < bytes.length;) {
+        done += writeSync(file, bytes, done, bytes.length - done, length + done);
+      }
     } catch (error) {
       ftruncateSync(file, length); // A full disk must not leave half a line in the middle of the file.
       throw error;
@@ -132,7 +136,9 @@ export function openJournal(folder: string | null): Journal {
       closeSync(oldFile);
     } catch (error) {
       console.error(`${path} could not be written anew and goes on growing.`, error);
+      if (file !== oldFile) closeSync(file);
       [file, length] = [oldFile, oldLength];
+      rmSync(`${path}.new`, { force: true }); // What there is of it would keep a full disk full.
     }
     limit = 2 * length + 64 * megabyte;
   }
