@@ -40,6 +40,9 @@ const onTime = 60_000;
 /** Answers of people get their turn between the alarms of a busy minute. */
 const slice = 40;
 
+/** Until an alarm that could not be written, as on a full disk, is tried again. */
+const pause = 10_000;
+
 /** `run` may be called for a time that no longer holds; it knows better. */
 export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void) {
   const queue = new Queue();
@@ -49,7 +52,15 @@ export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void)
 
   function runFirst(at: number) {
     const { id } = queue.take()!;
-    passOverBroken(`the alarm ${id}`, () => run(id, new Date(at)));
+    passOverBroken(`the alarm ${id}`, () => {
+      try {
+        run(id, new Date(at));
+      } catch (error) {
+        // A broken record stays broken; the system's own failures pass.
+        if ((error as NodeJS.ErrnoException).errno) queue.add({ id, time: clock.now().getTime() + pause });
+        throw error;
+      }
+    });
   }
 
   function wait() {
