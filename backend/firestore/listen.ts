@@ -115,6 +115,8 @@ class ListenStream {
   }
 
   #add({ targetId: id, query, documents, resumeToken }: NonNullable<ListenRequest['addTarget']>) {
+    const former = this.#targets.get(id);
+    if (former) this.#watches.delete(former);
     const interest: Interest = query
       ? { query: toQuery(query.parent, query.structuredQuery) }
       : { paths: toPaths(documents?.documents) };
