@@ -90,18 +90,18 @@ export function createLinkCodes({ journal, clock, documents }: Pick<Context, 'jo
 
     /** To be written together with the end of a link, so that neither side ever sees the other's new codes. */
     renewalsFor(changes: Change[]): Write[] {
-      const renew = (id: unknown, fields: string[], more = {}) => {
-        if (!isId(id) || !documents.get(`profiles/${id}`)) return [];
-        const codes = Object.fromEntries(fields.map((field) => [field, unforeseeableCode()]));
-        return toWrite({ update: `profiles/${id}`, data: { ...codes, ...more } });
-      };
-      return endedLinks(changes).flatMap((pair) => [
-        // Who leaves has read the other caregivers' profiles too, and from now on could use the key in them.
+      const people = endedLinks(changes).flatMap((pair) => [
+        ...pair,
+        // Who leaves has read the other caregivers' profiles too, and from now on could use the keys in them.
         ...documents
           .query('profileLinks', { where: [['seniorProfileId', '==', pair[0]]] })
-          .flatMap(({ data }) => (isLive(data) ? renew(data.caregiverProfileId, ['seniorLinkCode']) : [])),
-        ...pair.flatMap((id) => renew(id, profileCodes, { linkCodesGeneratedAt: clock.now() }))
+          .flatMap(({ data }) => (isLive(data) ? [data.caregiverProfileId] : []))
       ]);
+      return [...new Set(people)].flatMap((id) => {
+        if (!isId(id) || !documents.get(`profiles/${id}`)) return [];
+        const codes = Object.fromEntries(profileCodes.map((field) => [field, unforeseeableCode()]));
+        return toWrite({ update: `profiles/${id}`, data: { ...codes, linkCodesGeneratedAt: clock.now() } });
+      });
     },
 
     /** The look-ups between those whose link a commit has ended. */

@@ -418,6 +418,14 @@ describe('linking', () => {
     join(caregiver, 'sam', caregiver);
   });
 
+  it('a caregiver who has left finds the others by none of the codes that he read', () => {
+    const { enter, lookUp, end, codeOf } = people();
+    const read = ['senior', 'caregiver'].map((role) => [`${role}LinkCode`, codeOf('mia', role)] as const);
+    end('sam', 'fay');
+    for (const [field, code] of read) expect(lookUp('fay', field, code)).toEqual([]);
+    expect(enter('fay', 'caregiver', 'mia')).toHaveLength(1);
+  });
+
   it('answers an account 20 wrong codes an hour, of profiles and devices together', () => {
     const { as, enter, lookUp, commit, time } = people();
     for (let guess = 0; guess < 30; guess++) enter('xan', 'senior', 'sam');
