@@ -2,6 +2,9 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 
+/** The names of this machine. */
+export const localHost = /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/;
+
 /** Answers a request and says so, or leaves it to the next part. */
 export type Handler = {
   handle(request: IncomingMessage, response: ServerResponse, url: URL): boolean | Promise<boolean>;

@@ -2,15 +2,13 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { type Handler, HttpError, sendJson } from './http.ts';
+import { type Handler, HttpError, localHost, sendJson } from './http.ts';
 import type { Faults } from './local/faults.ts';
 
 /** Takes over a WebSocket request, or leaves it to the next. */
 export type SocketHandler = (request: IncomingMessage, socket: Duplex, head: Buffer, url: URL) => boolean;
 
 type Options = { port: number; handlers: Handler[]; sockets: SocketHandler[]; faults: Faults };
-
-const localHost = /^(localhost|.+\.localhost|127\.0\.0\.1|\[::1\])$/;
 
 /** Pages from elsewhere on the web must neither read nor change what lies here, though the browser can reach this machine. */
 function isLocalOrigin(origin: string): boolean {

@@ -244,6 +244,8 @@ describe('the door', () => {
     ['routineSchedules/1', { status: deleteField }],
     ['vitalReadings/1', { type: 'constructor' }],
     ['vitalReadings/1', { pulse: NaN }],
+    ['profileLinks/sam_fay', { photos: [{ downloadUrl: '//spy.example/pictures/1.png' }] }],
+    ['profiles/sam', { photoMedia: { downloadUrl: 'https://spy.example/api/tovira/files/1' } }],
     ['routines/1', { details: 'x'.repeat(2 ** 20) }],
     ['routines/1', { title: 'x'.repeat(2 ** 19), details: 'x'.repeat(2 ** 19) }]
   ])('refuses odd record %#: %s', (set, data) => {
@@ -259,6 +261,21 @@ describe('the door', () => {
     documents.commit([update('routines/1', { frequencyType: 'constructor' })]);
     as('sam').commit([toWrite(update('routines/1', { isDeleted: true, reason: ['odd'] }))]);
     expect(documents.get('routines/1')).toMatchObject({ isDeleted: true });
+  });
+
+  it('takes pictures of the app and of sign-in providers, and keeps an old one from elsewhere', () => {
+    const { as, documents } = aCareCircle();
+    const old = { id: 'old', downloadUrl: 'https://former.example/1.png' };
+    documents.commit([update('profileLinks/sam_fay', { photos: [old] })]);
+    const added = [
+      '/api/tovira/files/1',
+      'http://anna.localhost:4100/pictures/images/avatars/preset-two.png',
+      'https://lh3.googleusercontent.com/a/1=s96-c',
+      null
+    ].map((downloadUrl) => ({ id: 'new', downloadUrl }));
+    const photos = [...added, { ...old, sortOrderId: 4 }];
+    as('fay').commit([toWrite(update('profileLinks/sam_fay', { photos }))]);
+    expect(documents.get('profileLinks/sam_fay')).toMatchObject({ photos });
   });
 
   const numbers = (length: number) => Array.from({ length }, (_, index) => index);

@@ -2,6 +2,7 @@
 // free, and only what a commit changes is checked: an odd old record can still be mended, paused or deleted.
 import { defaultCustomPermissions } from '#stores/records/defaults.ts';
 import { DatabaseError } from './errors.ts';
+import { isPictureAddress } from './pictureAddress.ts';
 import { type Change, collectionOf } from './store.ts';
 import { compareValues, type Fields, getField, isMap } from './values.ts';
 
@@ -40,8 +41,12 @@ function either(...shapes: Shape[]): Shape {
 /** Care walks through some of them for every alarm, while everybody else waits. */
 const longestList = 1000;
 
+/** What was odd in the list before may stay in it. */
 function listOf(shape: Shape): Shape {
-  return (value) => Array.isArray(value) && value.length <= longestList && value.every((item) => shape(item));
+  return (value, old) => {
+    const isKept = (item: unknown) => Array.isArray(old) && old.some((before) => shape(item, before));
+    return Array.isArray(value) && value.length <= longestList && value.every((item) => shape(item) || isKept(item));
+  };
 }
 
 const orNull = (shape: Shape) => either(oneOf(null), shape);
@@ -71,7 +76,7 @@ function mapOf(shape: Shape): Shape {
 const all = (shape: Shape, ...fields: string[]): Members => Object.fromEntries(fields.map((field) => [field, shape]));
 
 const day = either(time, dayText);
-const picture = record({ id: text, downloadUrl: orNull(text) });
+const picture = record({ id: text, downloadUrl: either(oneOf('', null), isPictureAddress) });
 const access = {
   relationship: name,
   accessLevelCode: oneOf('', 'full-account-manager', 'care-manager', 'family-monitor', 'emergency-contact', 'custom'),
@@ -98,6 +103,7 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
       quietHours: record(all(name, 'from', 'until')),
       photoMedia: orNull(picture),
       insuranceCardPhotos: listOf(picture),
+      insuranceCardPhotoMedia: orNull(picture),
       userEngagement: record({ score: number, milestones: mapOf(record({ score: number, isCompleted: flag })) })
     }
   },
