@@ -188,6 +188,12 @@ describe('writing', () => {
     ["Fay's access level", () => update('profileLinks/sam_fay', { accessLevelCode: 'care-manager' }), 'sam mia'],
     ["Fay's own switch", () => update('profileLinks/sam_fay', { isDisabledByCaregiver: true }), 'sam mia fay'],
     ["Mia's own access level", () => update('profileLinks/sam_mia', { accessLevelCode: 'custom' }), 'sam'],
+    [
+      'asking for full access',
+      () => update('profileLinks/sam_fay', { hasPendingFullAccessRequest: true }),
+      'sam mia fay'
+    ],
+    ['asking while paused', () => update('profileLinks/sam_pat', { hasPendingFullAccessRequest: true }), 'sam mia'],
     ["the senior's switch", () => update('profileLinks/sam_pat', { isDisabledBySenior: false }), 'sam mia'],
     ['bringing back a deleted link', () => update('profileLinks/sam_rob', { isDeleted: false }), '']
   ])('%s', (_, write, allowed) => expect(whoMay((reader, uid) => reader.commit([toWrite(write(uid))]))).toBe(allowed));

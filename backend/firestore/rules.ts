@@ -222,6 +222,9 @@ const rules: Record<string, Rule> = {
       if (!isLive(before) && isLive(after)) return mayLink(person, after, id);
       if (person.is(before.seniorProfileId)) return true;
       if (!person.is(before.caregiverProfileId)) return person.manages(before.seniorProfileId);
+      // Who was paused would be a manager as soon as the link is resumed.
+      const isAsking = changed.includes('hasPendingFullAccessRequest') && after.hasPendingFullAccessRequest === true;
+      if (isAsking && before.isDisabledBySenior === true) return false;
       const isSeniors = within('accessLevelCode', 'customPermissions', 'isDisabledBySenior', 'disabledBySeniorAt');
       return isLive(before) && !changed.some(isSeniors);
     }

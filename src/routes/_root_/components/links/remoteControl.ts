@@ -60,10 +60,12 @@ export function remoteControlItem(link: ProfileLink): MenuFieldItem {
     label: 'Request Full Access',
     iconClass: 'icon-key-bold',
     onClick: () =>
-      toast.promise(requestFullAccess(link.id), {
-        loading: 'Sending request...',
-        success: `Access request sent to ${seniorNameOf(link)}.`,
-        error: 'Failed to send request. Please try again.'
-      })
+      link.isDisabledBySenior
+        ? toast.warning('You cannot request access while the connection is disabled.')
+        : toast.promise(requestFullAccess(link.id), {
+            loading: 'Sending request...',
+            success: `Access request sent to ${seniorNameOf(link)}.`,
+            error: 'Failed to send request. Please try again.'
+          })
   };
 }
