@@ -11,6 +11,7 @@ import {
   type DocumentWrite,
   type Fields,
   increment,
+  serverTime,
   toWrite
 } from './documents.ts';
 import type { Query } from './query.ts';
@@ -90,6 +91,22 @@ const create = (path: string, data: Fields): DocumentWrite => ({ set: path, data
 
 const circle = 'sam mia fay pat';
 
+/** What the app tells the feed of a new reading. */
+const anEvent = (actorId: string, own: Fields = {}) => ({
+  seniorId: 'sam',
+  type: 'vital_recorded',
+  category: 'vitals',
+  emoji: '📊',
+  title: '',
+  subtitle: 'weight: 165',
+  actorId,
+  actorType: 'caregiver',
+  actorName: 'Caregiver',
+  metadata: { vitalType: 'weight', unit: 'lbs' },
+  createdAt: serverTime,
+  ...own
+});
+
 describe('reading', () => {
   it.each([
     ['profiles/sam', `${circle} tv`],
@@ -133,7 +150,7 @@ describe('reading', () => {
 });
 
 describe('writing', () => {
-  const reading = { seniorProfileId: 'sam', type: 'weight', measuredAt: new Date() };
+  const reading = { seniorProfileId: 'sam', type: 'weight', measuredAt: new Date('2026-03-02T07:00:00Z') };
 
   it.each<[string, (uid: Name) => DocumentWrite, string]>([
     ['the own profile', (uid) => create(`profiles/${uid}`, { id: uid }), 'sam mia fay pat rob xan'],
@@ -177,12 +194,14 @@ describe('writing', () => {
     ['a reading', (uid) => create('vitalReadings/2', { ...reading, recordedByProfileId: uid }), circle],
     ["a reading in Fay's name", () => create('vitalReadings/2', { ...reading, recordedByProfileId: 'fay' }), 'fay'],
     ['correcting a reading', () => update('vitalReadings/1', { pulse: 60 }), 'sam mia fay'],
+    ['an event', (uid) => create('activityEvents/2', anEvent(uid)), circle],
+    ['another event', (uid) => create('activityEvents/2', anEvent(uid, { type: 'taken' })), ''],
     [
-      'an event',
-      (uid) => create('activityEvents/2', { seniorId: 'sam', type: 'vital_recorded', actorId: uid }),
-      circle
+      "an event in Sam's name",
+      (uid) => create('activityEvents/2', anEvent(uid, { actorType: 'senior', actorName: 'Senior' })),
+      'sam'
     ],
-    ['another event', (uid) => create('activityEvents/2', { seniorId: 'sam', type: 'taken', actorId: uid }), ''],
+    ['an event under a made-up name', (uid) => create('activityEvents/2', anEvent(uid, { actorName: 'Sam' })), ''],
     ['a note', (uid) => create('caregiverNotes/2', { seniorProfileId: 'sam', caregiverProfileId: uid }), circle],
     ["Fay's note", () => update('caregiverNotes/1', { note: 'x' }), 'fay'],
     ["Fay's access level", () => update('profileLinks/sam_fay', { accessLevelCode: 'care-manager' }), 'sam mia'],
@@ -250,6 +269,10 @@ describe('the door', () => {
     ['routineSchedules/1', { status: deleteField }],
     ['vitalReadings/1', { type: 'constructor' }],
     ['vitalReadings/1', { pulse: NaN }],
+    ['activityEvents/2', anEvent('sam', { title: 'Sam asks for money' })],
+    ['activityEvents/2', anEvent('sam', { createdAt: new Date('9999-01-01') })],
+    ['activityEvents/2', anEvent('sam', { metadata: { vitalType: 'weight', caregiverName: 'Mia' } })],
+    ['activityEvents/2', anEvent('sam', { more: 'x'.repeat(2 ** 19) })],
     ['profileLinks/sam_fay', { photos: [{ downloadUrl: '//spy.example/pictures/1.png' }] }],
     ['profiles/sam', { photoMedia: { downloadUrl: 'https://spy.example/api/tovira/files/1' } }],
     ['routines/1', { details: 'x'.repeat(2 ** 20) }],

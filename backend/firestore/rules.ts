@@ -274,7 +274,12 @@ const rules: Record<string, Rule> = {
   activityEvents: {
     read: (person, event) => person.isLinkedTo(event.seniorId),
     create: (person, event) =>
-      person.isLinkedTo(event.seniorId) && event.type === 'vital_recorded' && person.is(event.actorId)
+      person.isLinkedTo(event.seniorId) &&
+      event.type === 'vital_recorded' &&
+      person.is(event.actorId) &&
+      (event.actorType === 'senior'
+        ? event.actorName === 'Senior' && person.is(event.seniorId)
+        : event.actorName === 'Caregiver')
   },
   caregiverNotes: {
     read: (person, note) => person.is(note.caregiverProfileId) || person.is(note.seniorProfileId),

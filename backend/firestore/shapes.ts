@@ -1,19 +1,24 @@
 // What a client's record must look like before any rule or any care logic sees it. Fields that are not named here are
 // free, and only what a commit changes is checked: an odd old record can still be mended, paused or deleted.
 import { defaultCustomPermissions } from '#stores/records/defaults.ts';
+import { vitalTypes } from '#stores/vitals/vitalTypes.ts';
 import { DatabaseError } from './errors.ts';
 import { isPictureAddress } from './pictureAddress.ts';
 import { type Change, collectionOf } from './store.ts';
 import { compareValues, type Fields, getField, isMap } from './values.ts';
 
-/** `old` is what stood in the value's place before. */
-type Shape = (value: unknown, old?: unknown) => boolean;
+/** `old` is what stood in the value's place before; a record's own fields also learn the time of the commit. */
+type Shape = (value: unknown, old?: unknown, now?: Date) => boolean;
 
 export const isId = (value: unknown): value is string => typeof value === 'string' && /^[^/]{1,256}$/.test(value);
 
 const text: Shape = (value) => typeof value === 'string';
 /** Short, as it is copied into other people's records. */
 const name: Shape = (value) => typeof value === 'string' && value.length <= 1000;
+const textUpTo =
+  (most: number): Shape =>
+  (value) =>
+    typeof value === 'string' && value.length <= most;
 /** From a choice that may grow. Tables are asked for it, so it is not the name of something that every object has. */
 const code: Shape = (value) => name(value) && !((value as string) in Object.prototype);
 const flag: Shape = (value) => typeof value === 'boolean';
@@ -51,21 +56,28 @@ function listOf(shape: Shape): Shape {
 
 const orNull = (shape: Shape) => either(oneOf(null), shape);
 
+type ShapeOf = (member: string) => Shape | undefined;
+
 /** The first member that is new or changed, and not of its shape. */
-function oddMember(fields: Fields, old: unknown, shapeOf: (name: string) => Shape | undefined): string | undefined {
+function oddMember(fields: Fields, old: unknown, shapeOf: ShapeOf, now?: Date): string | undefined {
   return Object.keys(fields).find((member) => {
     const before = isMap(old) ? getField(old, [member]) : undefined;
     if (before !== undefined && compareValues(before, fields[member]) === 0) return false;
-    return shapeOf(member)?.(fields[member], before) === false;
+    return shapeOf(member)?.(fields[member], before, now) === false;
   });
 }
 
 type Members = Record<string, Shape>;
 
-const among = (members: Members) => (member: string) => (Object.hasOwn(members, member) ? members[member] : undefined);
+const nothing: Shape = () => false;
+/** Members that have no name here are free, or not allowed with `others` as `nothing`. */
+const among =
+  (members: Members, others?: Shape): ShapeOf =>
+  (member) =>
+    Object.hasOwn(members, member) ? members[member] : others;
 
-function record(members: Members = {}): Shape {
-  return (value, old) => isMap(value) && oddMember(value, old, among(members)) === undefined;
+function record(members: Members = {}, others?: Shape): Shape {
+  return (value, old) => isMap(value) && oddMember(value, old, among(members, others)) === undefined;
 }
 
 /** A record whose members are all alike, such as one for each device. */
@@ -77,16 +89,19 @@ const all = (shape: Shape, ...fields: string[]): Members => Object.fromEntries(f
 
 const day = either(time, dayText);
 const picture = record({ id: text, downloadUrl: either(oneOf('', null), isPictureAddress) });
+const vitalType = oneOf(...vitalTypes);
 const access = {
   relationship: name,
   accessLevelCode: oneOf('', 'full-account-manager', 'care-manager', 'family-monitor', 'emergency-contact', 'custom'),
   customPermissions: record(all(flag, ...Object.keys(defaultCustomPermissions)))
 };
 
+const serversTime: Shape = (value, _, now) => value instanceof Date && +value === +now!;
+
 const everywhere: Members = { isDeleted: flag, createdAt: time, updatedAt: time };
 
-/** `needs` are there from the start and stay. */
-const shapes: Record<string, { needs?: Members; may: Members }> = {
+/** `needs` are there from the start and stay; `others` are the fields without a name here, free unless given. */
+const shapes: Record<string, { needs?: Members; may: Members; others?: Shape }> = {
   profiles: {
     may: {
       id: isId,
@@ -201,15 +216,7 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
   vitalReadings: {
     needs: {
       ...all(isId, 'seniorProfileId', 'recordedByProfileId'),
-      type: oneOf(
-        'blood-pressure-pulse',
-        'blood-sugar-glucose',
-        'heart-rate-pulse',
-        'weight',
-        'body-temperature',
-        'oxygen-saturation',
-        'other'
-      ),
+      type: vitalType,
       measuredAt: time
     },
     may: {
@@ -219,14 +226,22 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
       ...all(code, 'unit', 'mealContext')
     }
   },
+  // Nobody can take one back, so it is word for word what the app writes about a new reading.
   activityEvents: {
-    needs: { ...all(isId, 'seniorId', 'actorId'), type: code },
-    may: {
-      category: oneOf('alerts', 'meds', 'vitals', 'system'),
-      actorType: oneOf('senior', 'caregiver', 'system'),
-      ...all(text, 'emoji', 'title', 'subtitle', 'actorName'),
-      metadata: record()
-    }
+    needs: {
+      ...all(isId, 'seniorId', 'actorId'),
+      type: code,
+      category: oneOf('vitals'),
+      emoji: oneOf('📊'),
+      title: oneOf(''),
+      subtitle: textUpTo(200),
+      actorType: oneOf('senior', 'caregiver'),
+      actorName: name,
+      metadata: record({ vitalType, unit: oneOf('kg', 'lbs', 'celsius', 'fahrenheit') }, nothing),
+      createdAt: serversTime
+    },
+    may: {},
+    others: nothing
   },
   caregiverNotes: {
     needs: all(isId, 'seniorProfileId', 'caregiverProfileId'),
@@ -238,11 +253,16 @@ const shapes: Record<string, { needs?: Members; may: Members }> = {
 export function checkShape({ path, before, after }: Change): void {
   const collection = collectionOf(path);
   if (!after || !Object.hasOwn(shapes, collection)) return;
-  const { needs = {}, may } = shapes[collection]!;
+  const { needs = {}, may, others } = shapes[collection]!;
   const isLacking = (field: string) =>
     !Object.hasOwn(after.fields, field) && (!before || Object.hasOwn(before.fields, field));
   const odd =
     Object.keys(needs).find(isLacking) ??
-    oddMember(after.fields, before?.fields, among({ ...everywhere, ...needs, ...may }));
+    oddMember(
+      after.fields,
+      before?.fields,
+      among({ ...everywhere, ...needs, ...may }, others),
+      new Date(after.version / 1000)
+    );
   if (odd !== undefined) throw new DatabaseError('INVALID_ARGUMENT', `The field ${odd} of ${path} is not valid.`);
 }
