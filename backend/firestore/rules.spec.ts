@@ -192,6 +192,11 @@ describe('writing', () => {
     ['silencing an orphan', () => update('alertScheduleDevices/1', { status: 'cancelled' }), circle],
     ['ringing', () => update('alertScheduleDevices/1', { status: 'waiting' }), ''],
     ['a reading', (uid) => create('vitalReadings/2', { ...reading, recordedByProfileId: uid }), circle],
+    [
+      'a reading as if by Sam',
+      (uid) => create('vitalReadings/2', { ...reading, recordedByProfileId: uid, recordedByRole: 'senior' }),
+      'sam'
+    ],
     ["a reading in Fay's name", () => create('vitalReadings/2', { ...reading, recordedByProfileId: 'fay' }), 'fay'],
     ['correcting a reading', () => update('vitalReadings/1', { pulse: 60 }), 'sam mia fay'],
     ['an event', (uid) => create('activityEvents/2', anEvent(uid)), circle],
@@ -269,6 +274,8 @@ describe('the door', () => {
     ['routineSchedules/1', { status: deleteField }],
     ['vitalReadings/1', { type: 'constructor' }],
     ['vitalReadings/1', { pulse: NaN }],
+    ['vitalReadings/1', { systolic: 1e308 }],
+    ['vitalReadings/1', { measuredAt: new Date('9999-01-01') }],
     ['activityEvents/2', anEvent('sam', { title: 'Sam asks for money' })],
     ['activityEvents/2', anEvent('sam', { createdAt: new Date('9999-01-01') })],
     ['activityEvents/2', anEvent('sam', { metadata: { vitalType: 'weight', caregiverName: 'Mia' } })],

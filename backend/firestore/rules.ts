@@ -266,10 +266,11 @@ const rules: Record<string, Rule> = {
   },
   vitalReadings: {
     read: (person, { seniorProfileId: senior }) => person.isLinkedTo(senior) || person.isTvOf(senior),
-    create: (person, reading) => person.isLinkedTo(reading.seniorProfileId) && person.is(reading.recordedByProfileId),
+    create: (person, { seniorProfileId: senior, recordedByProfileId: recorder, recordedByRole: role }) =>
+      person.isLinkedTo(senior) && person.is(recorder) && (role !== 'senior' || person.is(senior)),
     change: (person, changed, { seniorProfileId: senior, recordedByProfileId: recorder }) =>
       (person.manages(senior) || (person.isLinkedTo(senior) && person.is(recorder))) &&
-      !changed.some(within('seniorProfileId', 'recordedByProfileId'))
+      !changed.some(within('seniorProfileId', 'recordedByProfileId', 'recordedByRole'))
   },
   activityEvents: {
     read: (person, event) => person.isLinkedTo(event.seniorId),

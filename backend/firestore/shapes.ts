@@ -1,6 +1,8 @@
 // What a client's record must look like before any rule or any care logic sees it. Fields that are not named here are
 // free, and only what a commit changes is checked: an odd old record can still be mended, paused or deleted.
 import { defaultCustomPermissions } from '#stores/records/defaults.ts';
+import { isMeasurable, longestVitalTexts } from '#stores/vitals/vitalLimits.ts';
+import type { VitalField } from '#stores/vitals/vitalKinds.ts';
 import { vitalTypes } from '#stores/vitals/vitalTypes.ts';
 import { DatabaseError } from './errors.ts';
 import { isPictureAddress } from './pictureAddress.ts';
@@ -96,7 +98,15 @@ const access = {
   customPermissions: record(all(flag, ...Object.keys(defaultCustomPermissions)))
 };
 
+const dayLong = 24 * 3_600_000;
+/** A device's clock may be ahead of ours. */
+const untilTomorrow: Shape = (value, _, now) => value instanceof Date && +value <= +now! + dayLong;
 const serversTime: Shape = (value, _, now) => value instanceof Date && +value === +now!;
+
+const measured = (...fields: VitalField[]): Members =>
+  Object.fromEntries(
+    fields.map((field) => [field, orNull((value) => typeof value === 'number' && isMeasurable(field, value))])
+  );
 
 const everywhere: Members = { isDeleted: flag, createdAt: time, updatedAt: time };
 
@@ -217,13 +227,14 @@ const shapes: Record<string, { needs?: Members; may: Members; others?: Shape }> 
     needs: {
       ...all(isId, 'seniorProfileId', 'recordedByProfileId'),
       type: vitalType,
-      measuredAt: time
+      measuredAt: untilTomorrow
     },
     may: {
-      ...all(orNull(number), 'systolic', 'diastolic', 'pulse', 'glucose', 'heartRate'),
-      ...all(orNull(number), 'weight', 'temperature', 'spo2', 'value'),
-      ...all(text, 'note', 'label'),
-      ...all(code, 'unit', 'mealContext')
+      ...measured('systolic', 'diastolic', 'pulse', 'glucose', 'heartRate', 'weight', 'temperature', 'spo2', 'value'),
+      note: name,
+      label: textUpTo(longestVitalTexts.label),
+      unit: (value) => code(value) && textUpTo(longestVitalTexts.unit)(value),
+      mealContext: code
     }
   },
   // Nobody can take one back, so it is word for word what the app writes about a new reading.

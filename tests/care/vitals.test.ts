@@ -75,6 +75,7 @@ test('a first reading is set by finger, arrow, mouse and keys, at the time it is
 
   // The page has been open since yesterday.
   await backend.documents.update(`profiles/${uid}`, { appearance: { wheelSelectionStyle: 'tap-only' } });
+  await backend.request('POST', '/__local/clock', { advanceMinutes: 24 * 60 });
   await page.clock.setSystemTime(new Date(daysAgo(-1, 11)));
   await button(page, /^Blood Sugar.*No readings yet/).click();
   await expect(wheel(page, 'Glucose').locator('.rows')).toHaveCSS('overflow-y', 'hidden');

@@ -2,6 +2,7 @@ import { formatClock } from '#stores/records/times.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import { convertTemperature, convertWeight } from '#stores/vitals/units.ts';
 import { temperatureUnit, vitalKinds, weightUnit, type VitalField } from '#stores/vitals/vitalKinds.ts';
+import { longestVitalTexts, vitalRanges } from '#stores/vitals/vitalLimits.ts';
 import { mealContextForHour } from '#stores/vitals/vitalStatus.ts';
 import { shownValue, toReadingDate } from '#stores/vitals/vitalValues.ts';
 import { formatDate } from '#ui/pickers/dateWheel.ts';
@@ -20,29 +21,28 @@ export interface WheelColumn {
   isInTenths?: boolean;
 }
 
-const beats = { unit: '(BPM)', min: 30, max: 220, default: 70 };
-const columns: Record<VitalField, WheelColumn> = {
-  systolic: { label: 'Systolic', unit: '(mmHg)', min: 60, max: 250, default: 120 },
-  diastolic: { label: 'Diastolic', unit: '(mmHg)', min: 30, max: 150, default: 80 },
+type Column = Omit<WheelColumn, 'min' | 'max'>;
+
+const beats = { unit: '(BPM)', default: 70 };
+const columns: Record<VitalField, Column> = {
+  systolic: { label: 'Systolic', unit: '(mmHg)', default: 120 },
+  diastolic: { label: 'Diastolic', unit: '(mmHg)', default: 80 },
   pulse: { label: 'Pulse', ...beats },
-  glucose: { label: 'Glucose', unit: '(mg/dL)', min: 20, max: 600, default: 100 },
+  glucose: { label: 'Glucose', unit: '(mg/dL)', default: 100 },
   heartRate: { label: 'Heart Rate', ...beats },
-  weight: { label: 'Weight', unit: '(kg)', min: 20, max: 300, default: 75 },
-  temperature: { label: 'Temperature', unit: '(°C)', min: 340, max: 420, default: 366, isInTenths: true },
-  spo2: { label: 'SpO2', unit: '(%)', min: 70, max: 100, default: 98 },
-  value: { label: 'Value', unit: '', min: 0, max: 999, default: 100 }
+  weight: { label: 'Weight', unit: '(kg)', default: 75 },
+  temperature: { label: 'Temperature', unit: '(°C)', default: 366, isInTenths: true },
+  spo2: { label: 'SpO2', unit: '(%)', default: 98 },
+  value: { label: 'Value', unit: '', default: 100 }
 };
 
 /** The kinds that are measured in two systems. */
 const systems: Partial<
-  Record<
-    VitalType,
-    { imperial: Partial<WheelColumn>; unit: (isImperial: boolean) => string; convert: typeof convertWeight }
-  >
+  Record<VitalType, { imperial: Partial<Column>; unit: (isImperial: boolean) => string; convert: typeof convertWeight }>
 > = {
-  weight: { imperial: { unit: '(lbs)', min: 44, max: 660, default: 165 }, unit: weightUnit, convert: convertWeight },
+  weight: { imperial: { unit: '(lbs)', default: 165 }, unit: weightUnit, convert: convertWeight },
   'body-temperature': {
-    imperial: { unit: '(°F)', min: 930, max: 1080, default: 979 },
+    imperial: { unit: '(°F)', default: 979 },
     unit: temperatureUnit,
     convert: convertTemperature
   }
@@ -62,9 +62,18 @@ export interface ReadingValues {
   time: string;
 }
 
+const scaleOf = (field: VitalField) => (columns[field].isInTenths ? 10 : 1);
+
+function rangeOf(field: VitalField, isImperial: boolean) {
+  const { metric, imperial = metric } = vitalRanges[field];
+  const [min, max] = (isImperial ? imperial : metric).map((end) => end * scaleOf(field)) as [number, number];
+  return { min, max };
+}
+
 export function wheelColumns(type: VitalType, isImperial: boolean, customUnit = ''): WheelColumn[] {
   return vitalKinds[type].fields.map((field) => ({
     ...columns[field],
+    ...rangeOf(field, isImperial),
     ...(isImperial && systems[type]?.imperial),
     ...(type === 'blood-pressure-pulse' && field === 'pulse' && { default: 80 }),
     ...(type === 'other' && customUnit.trim() && { unit: `(${customUnit.trim()})` })
@@ -81,8 +90,6 @@ export function startValues(type: VitalType, isImperial: boolean): ReadingValues
   return { numbers, isImperial, label: '', unit: '', ...dateAndTime(new Date()) };
 }
 
-const scaleOf = (field: VitalField) => (columns[field].isInTenths ? 10 : 1);
-
 export function valuesOf(reading: VitalReading, isImperial: boolean): ReadingValues {
   const { type, label = '', unit = '', measuredAt } = reading;
   const numbers = vitalKinds[type].fields.map((field) =>
@@ -91,8 +98,23 @@ export function valuesOf(reading: VitalReading, isImperial: boolean): ReadingVal
   return { numbers, isImperial, label, unit, ...dateAndTime(toReadingDate(measuredAt)) };
 }
 
-export const findLabelProblem = (type: VitalType, { label }: ReadingValues): string =>
-  type === 'other' && !label.trim() ? 'Please enter a label.' : '';
+const findExcess = (name: string, text: string, most: number) =>
+  text.trim().length > most ? `${name} must be ${most} characters or less.` : '';
+
+/** What is wrong with the two texts of a custom measurement; empty for nothing. */
+export function findTextProblems(type: VitalType, { label, unit }: ReadingValues): { label: string; unit: string } {
+  if (type !== 'other') return { label: '', unit: '' };
+  return {
+    label: label.trim() ? findExcess('Label', label, longestVitalTexts.label) : 'Please enter a label.',
+    unit: findExcess('Unit', unit, longestVitalTexts.unit)
+  };
+}
+
+/** The wheels offer nothing else that the database refuses: a time more than a day ahead comes from a wrong clock. */
+export const explainRefusal = (error: unknown, otherwise: string): string =>
+  (error as { code?: string }).code === 'invalid-argument'
+    ? 'This time lies too far ahead. Please check the date of your device.'
+    : otherwise;
 
 type Measured = Pick<VitalReading, VitalField | 'mealContext' | 'label' | 'unit'> & { measuredAt: Date };
 

@@ -1,0 +1,31 @@
+import type { VitalField } from './vitalKinds.ts';
+
+/* What can be entered into a reading. The wheels offer it, and the database takes nothing else. */
+
+export type Range = readonly [least: number, most: number];
+
+const beats: Range = [30, 220];
+
+/** In metric units; for what is measured in two systems, also in imperial ones. */
+export const vitalRanges: Record<VitalField, { metric: Range; imperial?: Range }> = {
+  systolic: { metric: [60, 250] },
+  diastolic: { metric: [30, 150] },
+  pulse: { metric: beats },
+  glucose: { metric: [20, 600] },
+  heartRate: { metric: beats },
+  weight: { metric: [20, 300], imperial: [44, 660] },
+  temperature: { metric: [34, 42], imperial: [93, 108] },
+  spo2: { metric: [70, 100] },
+  value: { metric: [0, 999] }
+};
+
+/** Whether a stored number can have been entered, in whatever unit; 0 stands for "not measured". */
+export function isMeasurable(field: VitalField, value: number): boolean {
+  const { metric, imperial } = vitalRanges[field];
+  if (!imperial) return value === 0 || (value >= metric[0] && value <= metric[1]);
+  // A correction in the other system is converted, and that rounds.
+  return value === 0 || (value >= metric[0] - 1 && value <= imperial[1] + 1);
+}
+
+/** Of a custom measurement, in characters. */
+export const longestVitalTexts = { label: 80, unit: 30 };
