@@ -4,6 +4,7 @@ import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { cutOff } from '../helpers/lines.ts';
 import { createAccount, manageSenior } from '../helpers/people.ts';
 import { aSilentRoutine } from '../helpers/records.ts';
+import { open } from '../helpers/screen.ts';
 
 const minutesFromNow = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
 
@@ -59,6 +60,22 @@ test('answers given without a network reach the dose they were meant for, and no
     timedOut: 'none'
   });
   expect(stored.find(({ id }) => id === 'now')!.deviceDetails).toMatchObject({ phone: { response: 'acknowledged' } });
+});
+
+test('an address answers a dose that rings, and none that is still to come', async ({ newPerson, backend }) => {
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await backend.documents.set('routineSchedules/later', aSchedule(uid, 12 * 60, { status: 'upcoming' }));
+  await backend.documents.set('routineSchedules/now', aSchedule(uid, -2));
+  for (const query of ['later', 'later&alertAction=taken']) {
+    await open(page, `/app/senior/routine/?alertScheduleId=${query}`);
+    await expect(page).toHaveURL(/routine\/$/);
+    await page.waitForTimeout(3000); // Enough for an answer, or for a card that asks for one.
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  }
+  expect(await backend.documents.get('routineSchedules/later')).toMatchObject({ userAction: 'none' });
+  await open(page, '/app/senior/routine/?alertScheduleId=now&alertAction=taken');
+  await expect(page.getByText('Marked as taken!')).toBeVisible();
+  expect(await backend.documents.get('routineSchedules/now')).toMatchObject({ userAction: 'taken' });
 });
 
 test('a caregiver who manages a senior starts without a network, and all is there', async ({
