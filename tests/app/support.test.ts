@@ -85,7 +85,7 @@ test('on the desk TV an offer waits for the open dialog, and keys alone answer b
 
   await page.keyboard.press('Backspace');
   await expect(button(page, 'Yes, update now')).toBeFocused();
-  await page.clock.runFor(400);
+  await expect(offer(page)).toHaveCSS('pointer-events', 'auto'); // From now on it takes answers.
   await page.keyboard.press('ArrowUp');
   await page.keyboard.press('Enter');
   await expect(offer(page)).toBeHidden();

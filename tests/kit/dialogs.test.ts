@@ -19,11 +19,11 @@ test('Escape, the back key and a press beside it close only the newest layer', a
     await test.step(way, async () => {
       await button(page, 'Dialog').click();
       await button(page, 'Open a sheet').click();
-      await page.waitForTimeout(400); // So long a new layer takes every press for the second one of a double tap.
+      await page.waitForTimeout(800); // So long a new layer takes every press for the second one of a double tap.
       await act();
       await expect(dialog(page, 'A sheet')).toBeHidden();
       await expect(button(page, 'Open a sheet')).toBeFocused();
-      await page.waitForTimeout(400); // And so long a closed one catches it.
+      await page.waitForTimeout(800); // And so long the one below it.
       await act();
       await expect(dialog(page, 'A dialog')).toBeHidden();
       await expect(button(page, 'Dialog')).toBeFocused();
@@ -122,4 +122,26 @@ test('an alarm can be answered over an open dialog, and over one that opens whil
   await expect(question(page, 'Warning')).toBeHidden();
   await expect(question(page, 'Delete Routine')).toBeVisible();
   await expect(page.getByLabel('Counts')).toHaveText('0 deleted, 0 kept');
+});
+
+test('a question that waited under an alarm takes no press that was meant for the alarm', async ({ page }) => {
+  await button(page, 'Warning in 6 seconds').click();
+  await button(page, 'Alarm in 3 seconds').click();
+  await page.clock.runFor(8000);
+  await expect(question(page, 'Warning')).toBeVisible();
+  await button(page, 'I TOOK IT').click();
+  await expect(button(page, 'OK')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(dialog(page, 'Amlodipine')).toBeHidden();
+  await page.waitForTimeout(200);
+  await expect(question(page, 'Warning')).toBeVisible();
+  await button(page, 'OK').click();
+  await expect(question(page, 'Warning')).toBeHidden();
+
+  // And what lay open on the page doesn't stay above it.
+  await button(page, 'Warning in 6 seconds').click();
+  await button(page, 'Routine menu').click();
+  await page.clock.runFor(6000);
+  await expect(question(page, 'Warning')).toBeVisible();
+  await expect(page.getByRole('menu')).toHaveCount(0);
 });
