@@ -319,17 +319,34 @@ test('a caregiver asks for full access, and only the senior is asked, once', asy
     hasPendingFullAccessRequest: true
   });
   await Promise.all([open(senior.page, '/app/dashboard/'), open(caregiver.page, '/app/dashboard/')]);
-  const question = senior.page.getByRole('alertdialog');
-  await senior.page.clock.runFor(2000);
+  const { clock, keyboard } = senior.page;
+  const question = senior.page.getByRole('alertdialog', { name: 'Caregiver Request' });
+  const isAsked = () => localStorage.getItem('stores.profileLinks')?.includes('"hasPendingFullAccessRequest":true');
+  await senior.page.waitForFunction(isAsked);
+
+  // Not while she is busy: it opens by itself, under whatever she was about to press.
+  await keyboard.press('Shift');
+  await clock.pauseAt(await senior.page.evaluate(() => Date.now() + 1000));
+  await clock.runFor(3000);
+  await keyboard.press('Shift');
+  await clock.runFor(4500);
+  await expect(question).toHaveCount(0);
+  await clock.resume();
   await expect(question).toContainText('is requesting permission to manage your profile remotely.');
-  // It may open while the senior is typing somewhere.
-  await expect(question).toHaveAccessibleName('Caregiver Request');
-  await question.getByRole('button', { name: 'Close' }).click({ trial: true });
-  await senior.page.keyboard.type('big glass\n');
   await expect(question.getByRole('heading')).toBeFocused();
+  await question.getByRole('button', { name: 'Close' }).click({ trial: true });
+  await keyboard.type('big glass\n');
+  await keyboard.press('Escape');
+  await expect(question).toHaveCount(0);
+  await clock.runFor(12_000);
+  await expect(question).toHaveCount(0);
+
+  // Who passed over it is asked again at the next start.
+  await open(senior.page, '/app/dashboard/');
+  await clock.runFor(6000);
   await question.getByRole('button', { name: 'Continue' }).click();
   await expect(senior.page.getByText(/^Full access granted to/)).toBeVisible();
-  await senior.page.clock.runFor(8000);
+  await clock.runFor(12_000);
   await expect(question).toHaveCount(0);
   await expect(caregiver.page.getByRole('alertdialog')).toHaveCount(0);
   const link = await backend.documents.get(`profileLinks/${senior.uid}_${caregiver.uid}`);

@@ -46,6 +46,9 @@ export function findTopLayer(): Element {
   return layers.sort((a, b) => levelOf(a) - levelOf(b)).at(-1) ?? document.body;
 }
 
+/** The lock and dialogs that the back key can't close have no id; and a typed space would press a new dialog's button. */
+export const isUserBusy = (): boolean => findTopLayer() !== document.body || isTextField(findFocused());
+
 /** Of two that are as near, the earlier one. */
 export function findNearest(elements: HTMLElement[], point: Point): HTMLElement | undefined {
   let nearest: HTMLElement | undefined;

@@ -23,8 +23,6 @@ export interface GlobalDialogs {
     /** "Continue" unless given. */
     continueText?: string;
     continueCallback?: Callback;
-    /** The button grants something: it doesn't have the focus, a cross refuses, and the title is the dialog's name. */
-    isRequest?: boolean;
     /** Called after every way of closing, after `continueCallback`. */
     closeCallback?: Callback;
   };
