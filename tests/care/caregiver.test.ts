@@ -49,7 +49,7 @@ test("an open card follows the senior's day, and leads into the profile only wit
   const visitDay = `${new Date().getFullYear() + 2}-03-05`;
   const own = { seniorProfileId: mum, isDeleted: false };
   await backend.documents.set('routines/pills', { ...own, title: 'Ramipril', isActive: false });
-  await backend.documents.set('routines/visit', {
+  const visit = {
     ...own,
     isActive: true,
     routineTypeCode: 'doctor-appointment',
@@ -59,7 +59,8 @@ test("an open card follows the senior's day, and leads into the profile only wit
     time: '14:00',
     appointmentDate: visitDay,
     appointmentTime: '14:00'
-  });
+  };
+  for (const id of ['visit', 'check-up']) await backend.documents.set(`routines/${id}`, visit);
   for (let minute = 0; minute < 6; minute++) {
     await backend.documents.set(`routineSchedules/dose-${minute}`, {
       ...own,
@@ -91,9 +92,13 @@ test("an open card follows the senior's day, and leads into the profile only wit
   await backend.documents.update('routineSchedules/dose-0', taken);
   await expect(card).toContainText(/Ramipril: Completed\s+\(\d\d:\d\d\)/);
 
+  await backend.documents.update('routineSchedules/dose-4', { status: 'timeout' });
+  const alarms = page.getByRole('group', { name: "Today's Summary" }).getByText('Ramipril');
+  await expect(alarms.first()).toContainText('Missed'); // However many came before it.
+  await expect(alarms).toHaveCount(4);
   await button(page, 'View all (5)').click();
-  await expect(page.getByText('You do not have permission to manage this profile.')).toHaveCount(2);
-  await expect(page).toHaveURL(/dashboard/);
+  await expect(alarms).toHaveCount(5);
+  await button(page, 'Show fewer').click();
   await button(page, 'More options for Mum').click();
   await page.getByRole('menuitem', { name: 'Request Full Access' }).click();
   await expect(page.getByText('Access request sent to Mum.')).toBeVisible();
@@ -109,7 +114,7 @@ test("an open card follows the senior's day, and leads into the profile only wit
   await button(page, 'Call Me').click();
   await expect(card).toContainText('View all (6)');
 
-  await button(page, 'View all (6)').click();
+  await button(page, '+1 more').click();
   await expect(page).toHaveURL(/senior\/routine/);
   await expect(page.getByText('Ramipril').first()).toBeVisible();
 });

@@ -66,6 +66,10 @@ export function getAlertStatus(alert: RoutineSchedule): { label: string; color: 
   return { label: alert.alertType === 'note' ? note : routine, color, answeredAt: time ? clockTime(time) : '' };
 }
 
+/** What needs the caregiver stands where nobody has to look for it. The rest keeps its order. */
+export const missedFirst = (alerts: RoutineSchedule[]): RoutineSchedule[] =>
+  alerts.toSorted((a, b) => Number(outcomeOf(b) === 'missed') - Number(outcomeOf(a) === 'missed'));
+
 const specialtyLabels: Partial<Record<string, string>> = {
   'general-practice': 'General Practice',
   cardiology: 'Cardiologist',
