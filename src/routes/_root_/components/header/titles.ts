@@ -92,10 +92,9 @@ const linkTitles = {
 } as const satisfies Partial<Record<Flag, { text: string; name: keyof ProfileLink; tooltip: string }>>;
 
 /** The title of a page about one link, with the name of the other side in it. */
-export function findLinkTitle(flags: RouteFlags, links: ProfileLink[], linkId: string | null) {
+export function findLinkTitle(flags: RouteFlags, link: ProfileLink | undefined) {
   const page = (Object.keys(linkTitles) as (keyof typeof linkTitles)[]).find((flag) => flags[flag]);
   if (!page) return;
   const { text, name, tooltip } = linkTitles[page];
-  const link = links.find(({ id }) => id === linkId);
   return { text, tooltip, name: link?.[name] || link?.resolvedNickname || 'Unknown' };
 }
