@@ -31,6 +31,12 @@ export function keepUsed(css: string, classes: Set<string>): string {
   return sheet.toString();
 }
 
+/** A drawn page has a title of its own, and is there to be read without script, too. */
+const revealDrawing = (html: string) =>
+  html
+    .replace('<title>Tovira</title>', '')
+    .replace('</head>', '<noscript><style>#loader-backdrop{display:none}</style></noscript></head>');
+
 /**
  * The empty shell by which newcomers come in carries the whole sheet. That travels while the line would stand idle,
  * until the first files that the page asks for begin to arrive. Members have the sheet in their cache.
@@ -52,7 +58,8 @@ function inlineStyles(folder: string, page: string): void {
     return `<style>${rules}</style><link href="${address}" rel="stylesheet" ${loading}>`;
   });
   const icons = toIconRules([...classes].join(' '));
-  writeFileSync(file, inlined.replace('</head>', `<style>${icons}</style></head>`));
+  const styled = inlined.replace('</head>', `<style>${icons}</style></head>`);
+  writeFileSync(file, isDrawn ? revealDrawing(styled) : styled);
 }
 
 /** `folder` is where the adapter writes its pages. */

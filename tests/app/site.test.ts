@@ -90,8 +90,8 @@ test('the landing page leads through its sections, answers questions, and follow
 
   await button(page, /Google Play/)
     .last()
-    .click();
-  await expect(page.getByText('This feature is not ready yet.')).toBeVisible();
+    .press('Enter');
+  await expect(page.getByText('Google Play is not available yet. Coming soon!')).toBeVisible();
   await link(page, 'Privacy').press('Enter');
   await expectAtTop(page, '#hero');
 
