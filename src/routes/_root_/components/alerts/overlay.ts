@@ -1,4 +1,4 @@
-import { get, writable, type Readable } from 'svelte/store';
+import { derived, get, writable, type Readable } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alerts/alertQueue.ts';
@@ -69,6 +69,9 @@ const isAnswerWaiting = (id: string) => get(offlineResponseQueue).some(({ schedu
 const isPutOff = ({ status, snoozedUntil }: RoutineSchedule) =>
   status === 'snoozed' && (!snoozedUntil || toMillis(snoozedUntil) > Date.now());
 
+/** On a phone the native side shows its own alarm. */
+const areWanted = derived(profile, (own) => !isNative && own?.notificationSettings?.appNotificationEnabled !== false);
+
 /** The alert that is loading or open. */
 interface Session {
   id: string;
@@ -86,9 +89,7 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
   function takeUpNext(): void {
     const next = get(alertQueue).find(({ scheduleId }) => !closedIds.has(scheduleId) && !isAnswerWaiting(scheduleId));
     if (!next || isResting || get(state).isOpen || next.scheduleId === current?.id) return;
-    // On a phone the native side shows its own alarm.
-    const isWanted = !isNative && get(profile)?.notificationSettings?.appNotificationEnabled !== false;
-    if (isWanted) load(next.scheduleId);
+    if (get(areWanted)) load(next.scheduleId);
     else dequeueAlert(next.scheduleId);
   }
 
@@ -199,7 +200,14 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
         if (subject) close();
         subject = next;
       });
+      // What came while the notifications were off was passed over.
+      let wereWanted = get(areWanted);
+      const stopSwitch = areWanted.subscribe((are) => {
+        if (are && !wereWanted) findOthers();
+        wereWanted = are;
+      });
       return () => {
+        stopSwitch();
         stopQueue();
         stopAnswers();
         stopSubject();
