@@ -43,7 +43,7 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await expect(offer(page)).toBeHidden(); // To the settings first, which counts as no refusal.
   expect(await callsOf(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
 
-  await startApp(page);
+  await expect(offer(page)).toBeVisible(); // Granted there, and back.
   await page.evaluate(() => window.device.holdDownloads(true));
   await button(page, 'Yes, update now').click();
   await expect(button(page, 'Downloading... (50%)')).toBeVisible();

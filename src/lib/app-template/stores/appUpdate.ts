@@ -1,4 +1,5 @@
 import { get, writable } from 'svelte/store';
+import { eventBus } from '#lib/multi/stores/eventBus.ts';
 import { addLoadingDialog, removeLoadingDialog } from '#lib/multi/stores/dialog.ts';
 import { addressOf, isSideloadBuild } from '#lib/multi/utils/build.ts';
 import { errorReporter, getErrorMessage } from '#lib/multi/utils/clientError.ts';
@@ -81,6 +82,18 @@ async function installLatest(uri: string): Promise<void> {
   }
 }
 
+let stopWaiting = () => {};
+
+/** The system's settings lie over the app. Once somebody has granted it there, the offer stands again. */
+function offerAgainOncePermitted(): void {
+  stopWaiting();
+  stopWaiting = isInstallPackagesPermissionGranted.subscribe((isGranted) => {
+    if (!isGranted) return;
+    stopWaiting();
+    eventBus.emit('checkForUpdate');
+  });
+}
+
 /** One update at a time. A failure shows after `end` has closed whatever showed the progress. */
 async function runUpdate(begin: () => unknown, end: () => void): Promise<void> {
   if (get(updateStep)) return;
@@ -96,6 +109,7 @@ async function runUpdate(begin: () => unknown, end: () => void): Promise<void> {
   } finally {
     updateStep.set(null);
     end();
+    if (!get(isInstallPackagesPermissionGranted)) offerAgainOncePermitted();
   }
 }
 
