@@ -40,6 +40,8 @@ interface Options {
 export function createPictureEngine(stores: PictureStores, options: Options) {
   const { command, isQuiet, isStrict, hasToasts = true, onpicture } = options;
   let running: AbortController | undefined;
+  /** On the page's own clock: a TV's date can leap. */
+  let failedAt = -Infinity;
 
   function abort(): void {
     running?.abort();
@@ -66,6 +68,11 @@ export function createPictureEngine(stores: PictureStores, options: Options) {
     return address;
   }
 
+  function noteFailure(): void {
+    failedAt = performance.now();
+    stores.status.set('error');
+  }
+
   /** One at a time. Only a fetch that the user asked for tells of its failure. */
   async function fetchWallpaper(isForced = false): Promise<void> {
     const tell = (text: string) => void (isForced && hasToasts && showConfirmation(text).catch(console.warn));
@@ -76,7 +83,7 @@ export function createPictureEngine(stores: PictureStores, options: Options) {
     if (running) return;
     const problem = source?.check?.(stores);
     if (problem) {
-      stores.status.set('error');
+      noteFailure();
       return tell(getStringBody(backgroundKey(problem)));
     }
 
@@ -94,7 +101,7 @@ export function createPictureEngine(stores: PictureStores, options: Options) {
       stores.status.set('success');
     } catch (error) {
       if (signal.aborted) return;
-      stores.status.set('error');
+      noteFailure();
       tell(clientError(error, 'fetchWallpaper', command, { params: { source: get(stores.source) } }).message);
     } finally {
       if (running?.signal === signal) abort();
@@ -104,8 +111,9 @@ export function createPictureEngine(stores: PictureStores, options: Options) {
   return {
     fetchWallpaper,
     abort,
-    /** After a failure nothing is fetched by itself, until the source changes or the user asks. */
-    mayRefresh: () => get(stores.status) !== 'error',
+    /** After a failure the next picture is fetched when it would have changed anyway, so that no host is pestered. */
+    mayRefresh: () =>
+      get(stores.status) !== 'error' || performance.now() - failedAt >= getIntervalMs(get(stores.interval)),
     isDue: () => !get(stores.link) || Date.now() - get(stores.refreshTime) >= getIntervalMs(get(stores.interval)),
     /** Forgets what the previous source did, and what it is still doing. */
     leaveSource(): void {

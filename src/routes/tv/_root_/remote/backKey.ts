@@ -8,6 +8,9 @@ import { paths } from '#navigation/paths.ts';
 import { isSideBarExpanded } from '../stores/frame.ts';
 import { isScreenSaverVisible, lastUserInteractionTimestamp } from '../stores/screensaver.ts';
 
+/** Where the TV is when nobody wants anything of it: Back leaves the app from there. */
+const homePages: string[] = [paths.tv, paths.tvDashboard];
+
 /**
  * Goes where the focused control says (`data-back-goto`, `data-back-focus-id`, `data-back-container-focus-id`), else out
  * of the side bar, the newest dialog, the page, and at last the app.
@@ -24,12 +27,13 @@ export async function handleBackKey(): Promise<void> {
   if (backGoto) return;
 
   const { pathname, href } = location;
-  if (get(isSideBarExpanded)) {
+  // A senior's page leads Back into the side bar, so out of it the way can't lead to the page again.
+  if (get(isSideBarExpanded) && pathname !== paths.tvDashboard) {
     const containerFocusId = pathname.startsWith(paths.tvOptions) ? 'container-option-sidebar' : 'container-page';
     return focusContainerElement({ containerFocusId });
   }
   if (closeNewestDialog()) return;
-  if (pathname === paths.tv) return Essentials.sendToBackground();
+  if (homePages.includes(pathname)) return Essentials.sendToBackground();
 
   history.back();
   await delay(500);

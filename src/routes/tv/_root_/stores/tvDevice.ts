@@ -142,11 +142,12 @@ function takeSeniorIds(ids: string[]): void {
   if (staying.length < get(linkedSeniors).length) linkedSeniors.set(staying);
 }
 
-async function recreateRecord(caller: string): Promise<void> {
+/** `wasThere`: at its first start a TV has none, and nothing is wrong. */
+async function recreateRecord(caller: string, wasThere: boolean): Promise<void> {
   takeSeniorIds([]);
   try {
     await writeOwnRecord();
-    console.warn(source, `${caller}: Device doc recreated — needs re-linking from mobile/web`);
+    if (wasThere) console.warn(source, `${caller}: Device doc recreated — needs re-linking from mobile/web`);
   } catch (error) {
     console.error(source, `${caller}: Failed to recreate device doc`, error);
   }
@@ -165,8 +166,9 @@ export async function verifyDeviceOnLoad(): Promise<void> {
     if (reports !== reportsBefore) return;
     hasRecord = !!device;
     if (device) return takeSeniorIds(device.linkedSeniorProfileIds ?? []);
-    console.warn(source, 'verifyDeviceOnLoad: Device doc missing — self-healing by recreating');
-    await recreateRecord('verifyDeviceOnLoad');
+    const wasThere = !!get(linkCode);
+    if (wasThere) console.warn(source, 'verifyDeviceOnLoad: Device doc missing — self-healing by recreating');
+    await recreateRecord('verifyDeviceOnLoad', wasThere);
   } catch {
     // No answer says nothing about the record: seniors and code stay.
   }
@@ -203,11 +205,12 @@ export function startDeviceListener(): () => void {
     reports++;
     hasRecord = !!device;
     if (!device) {
-      console.warn(source, 'startDeviceListener: Device doc disappeared — recreating');
+      const wasThere = !!get(linkCode);
+      if (wasThere) console.warn(source, 'startDeviceListener: Device doc disappeared — recreating');
       lastKey = undefined;
       stopSeniors();
       forgetWrittenToken(); // It has gone with the record.
-      return void recreateRecord('startDeviceListener');
+      return void recreateRecord('startDeviceListener', wasThere);
     }
     if (device.linkCode) linkCode.set(device.linkCode);
     if (device.linkCodeGeneratedAt) linkCodeGeneratedAt.set(toMillis(device.linkCodeGeneratedAt));
