@@ -51,6 +51,11 @@ export const tvVitalTypes: VitalType[] = [
 const overviewLists = [overviewVitalReadings, ...Object.values(kindCaches)];
 const allLists = [vitalReadings, ...overviewLists];
 
+/** A senior's, once a caregiver no longer manages them. */
+export function forgetReadings(): void {
+  for (const list of allLists) list.set([]);
+}
+
 type Period = { type?: VitalType; from: Date; to?: Date; order?: 'asc' | 'desc' };
 
 /** A senior's readings for one of the functions below, whose name a failed write-back is reported under. */
