@@ -59,7 +59,7 @@ async function checkPages(page: Page, rows: Row[], linkId = ''): Promise<void> {
 }
 
 test('every page has its title, its buttons and its way back', async ({ page, newPerson, backend, allowErrors }) => {
-  allowErrors(/40[03]/, /No cameras found/);
+  allowErrors(/40[03]/);
   test.slow();
   await checkPages(page, visitorPages);
   await page.setViewportSize(wide);

@@ -135,7 +135,7 @@ test('a visitor, and a member without a role', async ({ page, newPerson }) => {
 });
 
 for (const who of ['a senior', 'a caregiver', 'a caregiver who manages a senior']) {
-  test(who, async ({ demoPerson, backend, allowErrors }) => {
+  test(who, async ({ demoPerson, backend }) => {
     const { page } = await demoPerson(who === 'a senior' ? 'margaret' : 'anna');
     const margaret = await findDemoAccount(backend, 'margaret');
     const anna = await findDemoAccount(backend, 'anna');
@@ -152,7 +152,6 @@ for (const who of ['a senior', 'a caregiver', 'a caregiver who manages a senior'
 
     if (who === 'a senior') {
       await removeCamera(page);
-      allowErrors(/No cameras found/);
       await walk(page, seniorStops, values);
     } else if (who === 'a caregiver') {
       await walk(page, caregiverStops, values);

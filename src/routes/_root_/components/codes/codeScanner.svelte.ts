@@ -70,8 +70,10 @@ export class CodeScanner {
 
     const open = async () => {
       const { default: Scanner } = await import('qr-scanner');
-      if (!(await Scanner.hasCamera())) throw new Error('No cameras found');
+      const hasCamera = await Scanner.hasCamera();
       if (isOver) return;
+      // Many computers have none, and nothing is wrong.
+      if (!hasCamera) return void (this.status = 'failed');
       camera = new Scanner(video, handleText, {
         preferredCamera,
         maxScansPerSecond: 15,
