@@ -71,7 +71,7 @@ const groups: MenuGroup[] = [
       },
       {
         title: 'Appearance',
-        description: 'Select the preffered zoom for the app.',
+        description: 'Select the preferred zoom for the app.',
         iconClass: 'tovira-icon-menu-appearance',
         href: paths.appearance
       }
