@@ -403,9 +403,11 @@
     const host = document.createElement('div');
     const root = host.attachShadow({ mode: 'open' });
     root.innerHTML = `<style>
-      details { position: fixed; z-index: 2147483647; right: 8px; bottom: 8px; max-width: 200px; padding: 8px 12px;
-        border-radius: 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9;
+      details { position: fixed; z-index: 2147483647; right: 0; top: 30%; max-width: 200px; padding: 8px 12px;
+        border-radius: 12px 0 0 12px; background: #111827; color: #fff; font: 14px system-ui; opacity: .9;
         zoom: ${settings.kind === 'tv' ? 1.4 : 1} }
+      /* Closed it is a narrow mark at the edge, where a phone's pages have nothing to press. */
+      details:not([open]) { padding: 8px 0; writing-mode: vertical-rl }
       output { position: fixed; z-index: 2147483647; left: 50%; bottom: 10vh; translate: -50%; padding: .6em 1.2em;
         border-radius: 2em; background: #374151; color: #fff; font: max(14px, 1.25vw) system-ui; pointer-events: none }
       summary { cursor: pointer }
