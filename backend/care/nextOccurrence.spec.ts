@@ -190,6 +190,7 @@ describe('the next alarm', () => {
     daily 22:43, in Tokyo                  | Tu 09:43    | Mo 21:43 ✓ (Berlin)   | Tu 21:43 (Berlin) | Tu 13:43
     daily 08:00, in New York               | Mo 12:00    | Mo 07:00 ✓ (Berlin)   | Tu 07:00 (Berlin) | Tu 13:00
     daily 08:00, in Los Angeles            | Mo 10:00    | Su-1 23:00 ✓ (Tokyo)  | Mo 23:00 (Tokyo)  | Mo 16:00
+    daily 07:00, in Tokyo                  | Mo 12:00    | Mo 06:00 ✓ (Berlin)   | Tu 06:00 (Berlin) | Mo 22:00
     daily 18:00 (was another medicine)     | Mo 10:00    |                       |                   | Mo 18:00
     daily 08:00                            | Mo 11:00    | Mo 08:00 ✓ Tu 08:00 ✓ | We 08:00          | We 08:00
     daily 09:00 (was 08:00)                | Mo 11:00    | Mo 08:00 ✓ Tu 08:00 ✓ | We 08:00          | We 09:00
