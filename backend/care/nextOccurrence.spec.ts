@@ -216,6 +216,7 @@ describe('the next alarm', () => {
     daily 09:00 (was 08:00, and rings)     | Mo 08:05    | Mo 08:00 –            | Tu 08:00          | Mo 09:00
     daily 09:00 (and then it is taken)     | Mo 08:10    | Mo 08:00 ✓            | Mo 09:00          | Tu 09:00
     once on Mo 08:00 (was 20:00)           | Mo 12:00    |                       | Mo 20:00          | none
+    daily 07:00 (was 20:00), until Tu      | Mo 21:00    | Mo 20:00 ✓            | Tu 20:00          | Tu 20:00
     every 7 days (was 30) 08:00, until Mo  | Mo 12:00    | Mo-4 08:00 ✓          | We 08:00          | none
   `;
   const rows = cases.trim().split('\n').slice(1);
@@ -227,6 +228,17 @@ describe('the next alarm', () => {
       expect(nextAlarm(schedule, readMoment(now!)!.at, past)).toEqual(readMoment(expected!)?.at);
     }
   );
+
+  it.each([
+    ['07:00', '2026-02-03T20:00Z'],
+    ['21:00', '2026-02-03T21:00Z']
+  ])('passes over no date that was picked, when its hour moves to %s', (time, expected) => {
+    const specificDates = ['2026-02-02', '2026-02-03', '2026-02-06'].map(noon);
+    const schedule = aSchedule({ frequencyType: 'specific-dates', specificDates, time, timezone: 'UTC' });
+    const [taken, coming] = readAlarms('Mo 20:00 ✓ Tu 20:00') as [Alarm, Alarm];
+    const past = { createdAt: noon('2026-02-01'), isMedicine: true, alarms: [taken], coming };
+    expect(nextAlarm(schedule, new Date('2026-02-02T20:30Z'), past)).toEqual(new Date(expected));
+  });
 });
 
 /** A visit at 10:30 in Berlin on Friday, 12 June 2026. */

@@ -238,5 +238,12 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Date | und
   if (!coming || !isMedicine || schedule.frequencyType === 'one-time-only') return next;
   if (isPastEnd(schedule, coming) || isHeldBack(coming) || (next && next <= coming.at)) return next;
   const due = findAfter(last?.at ?? createdAt, (one) => !!last && isTooClose(one, last));
-  return due && due <= now ? coming.at : next;
+  if (due && due <= now) return coming.at;
+  // A date that was picked, and the last day of a plan, have no other day that makes up for them.
+  const isPicked = schedule.frequencyType === 'specific-dates';
+  if (next && !(isPicked && !isSameDay(next, coming.at, timezone))) return next;
+  const zone = toZone(timezone);
+  const midnight = toMoment(dayAt(coming.at, zone), 0, zone);
+  const moved = nextOccurrence(schedule, new Date(midnight.getTime() - 1), start);
+  return moved && moved > now && isSameDay(moved, coming.at, timezone) ? coming.at : next;
 }
