@@ -216,6 +216,7 @@ describe('the next alarm', () => {
     daily 09:00 (was 08:00, and rings)     | Mo 08:05    | Mo 08:00 –            | Tu 08:00          | Mo 09:00
     daily 09:00 (and then it is taken)     | Mo 08:10    | Mo 08:00 ✓            | Mo 09:00          | Tu 09:00
     once on Mo 08:00 (was 20:00)           | Mo 12:00    |                       | Mo 20:00          | none
+    once on Tu 07:00 (was Mo 20:00)        | Mo 21:00    | Mo 20:00 ✓            |                   | Tu 07:00
     daily 07:00 (was 20:00), until Tu      | Mo 21:00    | Mo 20:00 ✓            | Tu 20:00          | Tu 20:00
     every 7 days (was 30) 08:00, until Mo  | Mo 12:00    | Mo-4 08:00 ✓          | We 08:00          | none
   `;

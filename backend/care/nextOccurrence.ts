@@ -186,6 +186,8 @@ type Past = {
 function usualDistance({ frequencyType, intervalValue, selectedDays }: Schedule): number {
   if (frequencyType === 'every-x-hours') return toInterval(intervalValue) * hour;
   if (frequencyType === 'every-x-days') return toInterval(intervalValue) * day;
+  // Whoever gives it another date means one more dose: held back, it would never come.
+  if (frequencyType === 'one-time-only') return 0;
   if (frequencyType !== 'select-days') return day;
   const picked = weekdays.flatMap((name, index) => (selectedDays.includes(name) ? index : []));
   return Math.min(...picked.map((one, index) => (picked[index + 1] ?? picked[0]! + 7) - one)) * day;
