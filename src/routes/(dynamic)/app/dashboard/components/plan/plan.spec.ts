@@ -79,7 +79,8 @@ test.each<[string, Partial<RoutineSchedule>, boolean]>([
 test.each([
   ['20:00', 2, true],
   ['20:00', 12, false],
-  ['08:30', 2, false],
+  ['08:30', 2, true],
+  ['08:05', 2, false],
   ['07:00', 2, false]
 ])('at eight, the dose for %s that came up %i seconds ago is asked about: %s', (time, seconds, isAsked) => {
   const [item] = items(aSchedule(time));

@@ -22,9 +22,12 @@ export const isOfOtherDay = ({ schedule }: PlanItem, today: Date): boolean =>
 /** How long after the card has turned to another dose a press may still be meant for the one before. */
 const timeToBeSure = 10 * timeUnits.SECOND;
 
-/** Whether an answer is easily a slip: the dose isn't today's, or it has just come up and is hours away. */
+/** Doses that are due so soon are often taken together with the one before. */
+const closeTogether = 10 * timeUnits.MINUTE;
+
+/** Whether an answer is easily a slip: the dose isn't today's, or it has just come up and isn't due yet. */
 export const needsQuestion = (item: PlanItem, today: Date, cameUpAt: number, now = Date.now()): boolean =>
-  isOfOtherDay(item, today) || (dueOf(item) > now + timeUnits.HOUR && now - cameUpAt < timeToBeSure);
+  isOfOtherDay(item, today) || (dueOf(item) > now + closeTogether && now - cameUpAt < timeToBeSure);
 
 /**
  * The one reminder that the card asks about: what rings, was put off or comes next; else the earliest left behind; else
