@@ -31,7 +31,12 @@ test('a clock that is set back makes no waiting answer younger', async () => {
   const pressedAt = Date.now() + timeUnits.HOUR;
   vi.setSystemTime(pressedAt);
   queueOfflineResponse(anAnswer({ respondedAt: pressedAt }));
-  vi.setSystemTime(pressedAt - timeUnits.HOUR);
+  queueOfflineResponse(anAnswer({ respondedAt: pressedAt, routineId: 'drops', scheduleId: 'morning' }));
+  const now = pressedAt - timeUnits.HOUR;
+  vi.setSystemTime(now);
   await syncOfflineResponseQueue();
-  expect(get(offlineResponseQueue)).toMatchObject([{ respondedAt: pressedAt, notBefore: pressedAt - timeUnits.HOUR }]);
+  expect(get(offlineResponseQueue)).toMatchObject([
+    { respondedAt: pressedAt, notBefore: now },
+    { respondedAt: pressedAt, notBefore: now - timeUnits.WEEK }
+  ]);
 });

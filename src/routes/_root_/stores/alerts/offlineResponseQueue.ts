@@ -40,13 +40,19 @@ export function isSameAnswer(waiting: OfflineResponse, answer: OfflineResponse):
 
 let latestTime = Date.now();
 
-/** When the network returns, it may set a clock back that was fast. What waits was then given earlier by the new time. */
+/**
+ * When the network returns, it may set a clock back that was fast. What waits was then given earlier by the new time: how
+ * much, nobody knows if the device has slept meanwhile. So an answer to a dose that it names gets the benefit of the doubt.
+ */
 function followClock(): void {
   const step = latestTime - Date.now();
   latestTime = Date.now();
   if (step < timeUnits.MINUTE) return;
   offlineResponseQueue.update((queue) =>
-    queue.map((response) => ({ ...response, notBefore: (response.notBefore ?? response.respondedAt) - step }))
+    queue.map((response) => {
+      const { scheduleId, respondedAt, notBefore = respondedAt } = response;
+      return { ...response, notBefore: scheduleId ? latestTime - maxAge : notBefore - step };
+    })
   );
 }
 
