@@ -54,9 +54,9 @@ export const loadingDialogIds = writable<string[]>([]);
 /** How long a closed dialog stays in the queue, for its closing animation. */
 const closingTime = 300;
 
-function attempt(functionName: string, params: object, work: () => void): void {
+function attempt<Result>(functionName: string, params: object, work: () => Result): Result {
   try {
-    work();
+    return work();
   } catch (error) {
     const actionCommand = functionName.replace(/[A-Z]/g, '_$&').toUpperCase();
     throw clientError(error, functionName, actionCommand, { params: { ...params } });
@@ -72,9 +72,9 @@ export function createConfirmationDialog(options: ConfirmationDialogOptions): vo
   );
 }
 
-/** For what is no deletion, yet must not happen by a press too many: "No" has the focus. */
-export function createToviraConfirmationDialog(options: ConfirmationDialogOptions): void {
-  attempt('createToviraConfirmationDialog', options, () =>
+/** For what is no deletion, yet must not happen by a press too many: "No" has the focus. Gives its id for `closeDialog`. */
+export function createToviraConfirmationDialog(options: ConfirmationDialogOptions): string | undefined {
+  return attempt('createToviraConfirmationDialog', options, () =>
     enqueueOnce({ type: 'tovira-confirmation', title: 'Confirmation', persist: true }, options)
   );
 }
@@ -127,12 +127,14 @@ export function removeActiveDialogId(id: string): void {
   attempt('removeActiveDialogId', { id }, () => activeDialogIds.update((ids) => ids.filter((one) => one !== id)));
 }
 
+export const closeDialog = (id: string): void => eventBus.emit(`closeActiveDialog-[${id}]`);
+
 /** What Back does first. False when no dialog is open; a locked one stays, and enters its id again. */
 export function closeNewestDialog(): boolean {
   const [newest] = get(activeDialogIds);
   if (!newest) return false;
   removeActiveDialogId(newest);
-  eventBus.emit(`closeActiveDialog-[${newest}]`);
+  closeDialog(newest);
   return true;
 }
 

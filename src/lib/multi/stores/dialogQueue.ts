@@ -40,17 +40,19 @@ export const dialogs = writable<QueuedDialog[]>([]);
 
 type Defaults = Omit<QueuedDialog, 'id' | 'isRemoved'>;
 
-/** An option that is there but undefined counts as not given. */
-export function enqueue(defaults: Defaults, options: Partial<QueuedDialog>): void {
+/** Gives the dialog's id. An option that is there but undefined counts as not given. */
+export function enqueue(defaults: Defaults, options: Partial<QueuedDialog>): string {
   const given = Object.entries(options).filter(([, value]) => value !== undefined);
   const dialog = { ...defaults, ...Object.fromEntries(given), id: crypto.randomUUID(), isRemoved: false };
   dialogs.update((queue) => [...queue, dialog]);
+  return dialog.id;
 }
 
 /** A double tap must not ask the same question twice. */
-export function enqueueOnce(defaults: Defaults, options: Partial<QueuedDialog>): void {
+export function enqueueOnce(defaults: Defaults, options: Partial<QueuedDialog>): string | undefined {
   const title = options.title ?? defaults.title;
-  if (!get(dialogs).some((dialog) => dialog.title === title && !dialog.isRemoved)) enqueue(defaults, options);
+  const isAsked = get(dialogs).some((dialog) => dialog.title === title && !dialog.isRemoved);
+  return isAsked ? undefined : enqueue(defaults, options);
 }
 
 export function enqueueInfo(options: Partial<QueuedDialog>): void {

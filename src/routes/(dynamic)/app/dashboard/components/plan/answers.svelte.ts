@@ -1,4 +1,4 @@
-import { createToviraConfirmationDialog } from '#lib/multi/stores/dialog.ts';
+import { closeDialog, createToviraConfirmationDialog } from '#lib/multi/stores/dialog.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { handleRespond } from '#components/alerts/answers.ts';
 import { formatClock, toMillis } from '#stores/records/times.ts';
@@ -30,18 +30,21 @@ const shortestRest = 800;
 /** A press so soon after the card has changed was meant for the dose before. */
 const timeToNotice = 1000;
 
+/** The dialog that was asked in last. */
+let question: string | undefined;
+
 /** Settles when the question is answered or closed. */
 function confirmAnswer(item: PlanItem, answer: PlanAnswer): Promise<boolean> {
   const due = toMillis(item.schedule.scheduledTime);
   const moment = `${relativeDayLabel(new Date(due)).toLowerCase()}, ${formatClock(item.schedule.scheduledTime)}`;
-  return new Promise((resolve) =>
-    createToviraConfirmationDialog({
+  return new Promise((resolve) => {
+    question = createToviraConfirmationDialog({
       title: itemTitle(item),
       description: `This one ${due < Date.now() ? 'was' : 'is'} for ${moment}. ${answers[answer].question}`,
       callback: () => resolve(true),
       destroyCallback: () => resolve(false)
-    })
-  );
+    });
+  });
 }
 
 /** Answers from the plan, one at a time. `askedId` gives the occurrence on the card, `today` the day that the page knows. */
@@ -53,13 +56,18 @@ export function createAnswers(askedId: () => string | undefined, today: () => Da
   let former: string | undefined;
   let changedAt = -Infinity;
   $effect.pre(() => {
+    today();
     if (!asked) return;
     const hasChanged = !!former && former !== asked;
     if (hasChanged) changedAt = Date.now();
     hasJustChanged = hasChanged;
     former = asked;
     const timer = setTimeout(() => (hasJustChanged = false), timeToNotice);
-    return () => clearTimeout(timer);
+    return () => {
+      clearTimeout(timer);
+      // Somebody else has answered the dose, or its "tomorrow" is over.
+      if (question) closeDialog(question);
+    };
   });
 
   async function give(item: PlanItem, answer: PlanAnswer): Promise<void> {
