@@ -4,8 +4,8 @@ import { localHost } from '../http.ts';
 /** The file store, and the pictures to choose from. */
 const ownPictures = /^\/(api\/tovira\/files|pictures)\//;
 
-/** Where the providers of social sign-in keep their members' pictures. */
-const providerHosts = /(^|\.)(googleusercontent\.com|fbcdn\.net|fbsbx\.com)$|^graph\.facebook\.com$/;
+/** Where the providers of social sign-in keep their members' pictures. Google also names its customers' machines there. */
+const providerHosts = /^lh\d\.googleusercontent\.com$|(^|\.)(fbcdn\.net|fbsbx\.com)$|^graph\.facebook\.com$/;
 
 export const isProviderPicture = ({ protocol, port, hostname }: URL): boolean =>
   protocol === 'https:' && !port && providerHosts.test(hostname);

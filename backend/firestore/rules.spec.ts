@@ -282,6 +282,7 @@ describe('the door', () => {
     ['activityEvents/2', anEvent('sam', { more: 'x'.repeat(2 ** 19) })],
     ['profileLinks/sam_fay', { photos: [{ downloadUrl: '//spy.example/pictures/1.png' }] }],
     ['profiles/sam', { photoMedia: { downloadUrl: 'https://spy.example/api/tovira/files/1' } }],
+    ['profiles/sam', { photoMedia: { downloadUrl: 'https://4.3.2.1.bc.googleusercontent.com/1.png' } }],
     ['routines/1', { details: 'x'.repeat(2 ** 20) }],
     ['routines/1', { title: 'x'.repeat(2 ** 19), details: 'x'.repeat(2 ** 19) }]
   ])('refuses odd record %#: %s', (set, data) => {
