@@ -1,7 +1,7 @@
 // The records of a care circle without a network, and in great numbers.
 import type { Fields } from '../helpers/backend.ts';
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
-import { cutOff } from '../helpers/lines.ts';
+import { cutOff, setLine } from '../helpers/lines.ts';
 import { createAccount, manageSenior } from '../helpers/people.ts';
 import { aSilentRoutine } from '../helpers/records.ts';
 import { open } from '../helpers/screen.ts';
@@ -63,7 +63,7 @@ test('answers given without a network reach the dose they were meant for, and no
 });
 
 test('an address answers a dose that rings, and none that is still to come', async ({ newPerson, backend }) => {
-  const { page, uid } = await newPerson({ role: 'senior' });
+  const { page, uid, context } = await newPerson({ role: 'senior' });
   await backend.documents.set('routineSchedules/later', aSchedule(uid, 12 * 60, { status: 'upcoming' }));
   await backend.documents.set('routineSchedules/now', aSchedule(uid, -2));
   for (const query of ['later', 'later&alertAction=taken']) {
@@ -73,9 +73,14 @@ test('an address answers a dose that rings, and none that is still to come', asy
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
   }
   expect(await backend.documents.get('routineSchedules/later')).toMatchObject({ userAction: 'none' });
-  await open(page, '/app/senior/routine/?alertScheduleId=now&alertAction=taken');
-  await expect(page.getByText('Marked as taken!')).toBeVisible();
-  expect(await backend.documents.get('routineSchedules/now')).toMatchObject({ userAction: 'taken' });
+  // A silent line delays it, even past the closing of the page.
+  await setLine(context, 'silent');
+  await page.goto('/app/senior/routine/?alertScheduleId=now&alertAction=taken');
+  await expect(page.getByText('Response saved')).toBeVisible();
+  await page.goto('about:blank');
+  await setLine(context, 'good');
+  await open(page, '/app/dashboard/');
+  await expect.poll(() => backend.documents.get('routineSchedules/now')).toMatchObject({ userAction: 'taken' });
 });
 
 test('a caregiver who manages a senior starts without a network, and all is there', async ({

@@ -10,7 +10,7 @@ import type { OfflineResponse } from '#stores/records/types.ts';
 /** "later" answers a note, "snoozed" everything else. */
 type Answer = 'taken' | 'snoozed' | 'skipped' | 'later';
 
-interface GivenAnswer extends Pick<OfflineResponse, 'givenOn'> {
+interface GivenAnswer extends Pick<OfflineResponse, 'givenOn' | 'isFromAddress'> {
   scheduleId: string;
   routineId?: string;
   answer: Answer;

@@ -13,6 +13,7 @@ const anAnswer = (own: Partial<AlertAnswer> = {}): AlertAnswer => ({
   ...own
 });
 const snooze = anAnswer({ status: 'snoozed', givenOn: 'card' });
+const fromAddress = anAnswer({ isFromAddress: true });
 const timedOut = { status: 'timeout', resolvedAt: at(33) } as const;
 const correction = {
   status: 'executed',
@@ -55,6 +56,14 @@ test.each<[string, Partial<RoutineSchedule>, AlertAnswer, unknown]>([
     anAnswer({ respondedAt: at(100).getTime() }),
     { ...correction, answerAge: 7 * 24 * 60 * 60_000 }
   ],
+  [
+    'an address answers what rings',
+    {},
+    fromAddress,
+    { userAction: 'taken', userLastActionAt: 'now', response: 'acknowledged' }
+  ],
+  ['but not what is still to come', { status: 'upcoming' }, fromAddress, 'early'],
+  ['nor what was put off before its time', { status: 'snoozed', scheduledTime: at(50) }, fromAddress, 'early'],
   ['a snooze corrects none', timedOut, { ...snooze, ...early }, 'late'],
   ['an answer that arrives twice counts once', { answerId: `tablet ${snooze.respondedAt}` }, snooze, 'repeated'],
   [

@@ -1,6 +1,7 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { loadAuth } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
+import { toMillis } from '../records/times.ts';
 import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from '../records/types.ts';
 
 /*
@@ -21,12 +22,16 @@ export type AlertAnswer = Omit<OfflineResponse, 'routineId' | 'scheduleId'>;
 
 /** What became of an answer. `schedule` is the occurrence as the answer found it. */
 export type AnswerOutcome =
-  | { result: 'written' | 'late' | 'limit'; schedule: RoutineSchedule }
+  | { result: 'written' | 'late' | 'limit' | 'early'; schedule: RoutineSchedule }
   | { result: 'missing' | 'refused' | 'unclear'; schedule?: undefined };
 
 /** Whether somebody has answered or it is over: nothing may ring for it any more. */
 export const isAnswered = ({ status, userAction = 'none' }: RoutineSchedule): boolean =>
   finishedStatuses.includes(status) || userAction !== 'none';
+
+/** Its state is the backend's word, this device's clock may be wrong. Only one that was put off can also lie ahead. */
+export const hasBegun = ({ status, scheduledTime }: RoutineSchedule): boolean =>
+  status === 'snoozed' ? toMillis(scheduledTime) <= Date.now() : status !== 'upcoming';
 
 /** What a note's sender hears. */
 const noteResponses: Partial<Record<string, string>> = { skipped: 'declined', later: 'postponed' };
@@ -52,13 +57,14 @@ export function judgeAnswer(
   schedule: RoutineSchedule,
   answer: AlertAnswer,
   now: unknown
-): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'repeated' | 'late' | 'limit' {
+): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'repeated' | 'late' | 'limit' | 'early' {
   const { userAction, status, deviceId, givenOn, respondedAt } = answer;
   if (schedule.answerId === idOf(answer)) return 'repeated';
   const isSnooze = status === 'snoozed';
   const isCorrection = mayCorrectTimeout(schedule, answer);
   const isLate = isSnooze ? finishedStatuses.includes(schedule.status) : isAnswered(schedule);
   if (isLate && !isCorrection) return 'late';
+  if (answer.isFromAddress && !hasBegun(schedule)) return 'early';
   const { snoozeCount = 0 } = schedule;
   // Whoever has the whole day in view may postpone as often as it takes.
   if (isSnooze && givenOn === 'card' && snoozeCount >= maxSnoozes) return 'limit';
@@ -107,7 +113,7 @@ export async function writeAnswer(
     const now = serverTimestamp();
     const verdict = judgeAnswer(schedule, answer, now);
     if (verdict === 'repeated') return { result: 'written', schedule };
-    if (verdict === 'limit') return { result: 'limit', schedule };
+    if (verdict === 'limit' || verdict === 'early') return { result: verdict, schedule };
     if (verdict === 'late') {
       const { status, userAction } = schedule;
       const reason = finishedStatuses.includes(status)

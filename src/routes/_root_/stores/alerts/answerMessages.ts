@@ -15,6 +15,7 @@ const lateTexts: Partial<Record<string, string>> = {
 function explain({ result, schedule }: AnswerOutcome): string {
   if (result === 'late') return lateTexts[schedule.userAction] ?? 'This reminder is already over.';
   if (result === 'limit') return 'Maximum 10 snoozes reached.';
+  if (result === 'early') return 'This reminder is still to come.';
   if (result === 'unclear') return 'It is not known which reminder it was for. Please check the plan.';
   return result === 'missing' ? 'This reminder no longer exists.' : 'You may no longer answer this reminder.';
 }

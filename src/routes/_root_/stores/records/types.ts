@@ -367,6 +367,8 @@ export type OfflineResponse = {
   notBefore?: number;
   /** Where it was given; missing for a notification and for the native alarm screen. */
   givenOn?: 'card' | 'plan';
+  /** Anybody can write one, so it answers nothing that is still to come. */
+  isFromAddress?: boolean;
 };
 
 /** What one device does about one occurrence. Only the backend creates them. */
