@@ -5,6 +5,7 @@ import type { Context } from '../context.ts';
 import type { DocumentChange } from '../firestore/documents.ts';
 import { passOverBroken } from '../passOver.ts';
 import { createAnswers } from './answers.ts';
+import { createAttempts } from './attempts.ts';
 import { createBook, pathOf } from './book.ts';
 import { createCorrect, isCorrection } from './corrections.ts';
 import { createDeviceCare } from './devices.ts';
@@ -45,7 +46,8 @@ export function startCare(context: Context) {
   const people = createPeople(context);
   const book = createBook(context, people);
   const routines = createRoutines(context, people, book);
-  const settle = createSettle(context, { book, routines, reports: createReports(context, people) });
+  const { attempt, close: endAttempts } = createAttempts();
+  const settle = createSettle(context, { book, routines, reports: createReports(context, people), attempt });
   const correct = createCorrect(context, routines, settle);
   const notes = createNotes(context, people, settle);
   const checkReading = createReadingCheck(context, people);
@@ -92,7 +94,7 @@ export function startCare(context: Context) {
 
   async function react(path: string, step: () => void) {
     await faults.delayCare();
-    if (!isClosed) passOverBroken(path, step);
+    attempt(path, step);
   }
 
   function notice(change: DocumentChange) {
@@ -103,7 +105,6 @@ export function startCare(context: Context) {
     if (next && !isDeepStrictEqual(next, old)) wakeUps.add(change.id, next);
   }
 
-  let isClosed = false;
   documents.onCommit((changes) => {
     for (const change of changes) passOverBroken(change.path, () => notice(change));
   });
@@ -116,7 +117,7 @@ export function startCare(context: Context) {
     /** For devices that answer without a signed-in person. */
     endpoints,
     close() {
-      isClosed = true;
+      endAttempts();
       wakeUps.close();
     }
   };

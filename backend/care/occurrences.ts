@@ -1,15 +1,15 @@
 // Takes an occurrence from one step of its life to the next: reads what there is, asks what follows, and writes all of it
 // in one commit. Messages go out after the commit, so that whoever gets one finds the record.
 import type { Context } from '../context.ts';
-import { passOverBroken } from '../passOver.ts';
 import { directAlerts } from './alerts.ts';
+import type { Attempt } from './attempts.ts';
 import { type Book, pathOf } from './book.ts';
 import { nextStep } from './life.ts';
 import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
 import type { Reports } from './reports.ts';
 import type { Routines } from './routines.ts';
 
-type Parts = { book: Book; routines: Routines; reports: Reports };
+type Parts = { book: Book; routines: Routines; reports: Reports; attempt: Attempt };
 
 /**
  * Does what is to be done with an occurrence at this moment; at any other moment, and a second time, nothing. `fields`
@@ -17,7 +17,10 @@ type Parts = { book: Book; routines: Routines; reports: Reports };
  */
 export type Settle = (id: string, now: Date, fields?: Partial<Occurrence>) => void;
 
-export function createSettle({ documents }: Pick<Context, 'documents'>, { book, routines, reports }: Parts): Settle {
+export function createSettle(
+  { documents }: Pick<Context, 'documents'>,
+  { book, routines, reports, attempt }: Parts
+): Settle {
   return function settle(id, now, fields = {}) {
     const stored = documents.get<Occurrence>(pathOf(id));
     const occurrence = { ...stored, ...fields } as Occurrence;
@@ -54,7 +57,7 @@ export function createSettle({ documents }: Pick<Context, 'documents'>, { book, 
     const isCorrected = !!occurrence.care?.reported;
     if (isOfRoutine && (isFirstAlarm || after.isDeleted || step.outcome === 'taken' || isCorrected)) {
       // The alarm that is due rings even if no next one can be worked out.
-      passOverBroken(`routines/${after.routineId}`, () => routines.follow(after.routineId, now));
+      attempt(`routines/${after.routineId}`, () => routines.follow(after.routineId, now));
     }
     for (const { token } of ringing) if (token) reports.ring(id, after, token);
     report.send();

@@ -1,6 +1,7 @@
 // One queue of all due times, earliest first, and the one timer that waits for its head.
 import type { Clock } from '../clock.ts';
 import { passOverBroken } from '../passOver.ts';
+import { isPassing, pause } from './attempts.ts';
 
 type WakeUp = { time: number; id: string };
 
@@ -40,9 +41,6 @@ const onTime = 60_000;
 /** Answers of people get their turn between the alarms of a busy minute. */
 const slice = 40;
 
-/** Until an alarm that could not be written, as on a full disk, is tried again. */
-const pause = 10_000;
-
 /** `run` may be called for a time that no longer holds; it knows better. */
 export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void) {
   const queue = new Queue();
@@ -56,8 +54,7 @@ export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void)
       try {
         run(id, new Date(at));
       } catch (error) {
-        // A broken record stays broken; the system's own failures pass.
-        if ((error as NodeJS.ErrnoException).errno) queue.add({ id, time: clock.now().getTime() + pause });
+        if (isPassing(error)) queue.add({ id, time: clock.now().getTime() + pause });
         throw error;
       }
     });
