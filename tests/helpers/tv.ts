@@ -3,9 +3,16 @@ import { expect, type Page } from '@playwright/test';
 
 export const control = (page: Page, focusId: string) => page.locator(`[data-focus-id="${focusId}"]`);
 
+/** A new dialog takes keys a moment after it has come to rest, and for that no clock can be moved. */
+async function standStill(): Promise<void> {
+  const boxes = [...document.querySelectorAll('[data-dialog-content]')];
+  await Promise.allSettled(boxes.flatMap((box) => box.getAnimations()).map(({ finished }) => finished));
+}
+
 /** The ring takes no key for 600 ms after a move that wraps round, and a dialog none in its first 350 ms. */
 export async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) {
+    await page.evaluate(standStill);
     await page.clock.runFor(700);
     await page.keyboard.press(key);
   }
