@@ -343,7 +343,11 @@ test('a caregiver asks for full access, and only the senior is asked, once', asy
 
   // Who passed over it is asked again at the next start.
   await open(senior.page, '/app/dashboard/');
-  await clock.runFor(6000);
+  await clock.pauseAt(await senior.page.evaluate(() => Date.now() + 1000));
+  await clock.runFor(4800);
+  // Her finger may be on its way to something else.
+  await expect(question.getByRole('button', { name: 'Continue' })).toBeDisabled();
+  await clock.resume();
   await question.getByRole('button', { name: 'Continue' }).click();
   await expect(senior.page.getByText(/^Full access granted to/)).toBeVisible();
   await clock.runFor(12_000);
