@@ -142,18 +142,23 @@ test('the pen of the rail starts a new routine', async ({ newPerson }) => {
 test('on a wide screen the add button makes way for a toast', async ({ newPerson }) => {
   const { page } = await newPerson({ role: 'senior' });
   await page.setViewportSize(wide);
-  await open(page, '/app/settings/connected-devices/list/');
-  const add = page.getByRole('link', { name: 'Add a device' });
-  await expect(add).toBeVisible();
   const measureGap = (button: Element) =>
     (document.querySelector('[data-sonner-toast][data-front="true"]')?.getBoundingClientRect().top ?? 0) -
     button.getBoundingClientRect().bottom;
-  // A toast comes from below and soon goes: on a busy machine it may take another.
-  await expect(async () => {
-    await press(page, /^Switch to/);
-    await expect(page.locator('[data-sonner-toast][data-front="true"]')).toBeInViewport({ ratio: 1, timeout: 3000 });
-    await expect.poll(() => add.evaluate(measureGap), { timeout: 3000 }).toBeGreaterThan(0);
-  }).toPass();
+  for (const [address, name] of [
+    ['/app/settings/connected-devices/list/', 'Add a device'],
+    ['/app/senior/care/', 'Add a caregiver']
+  ] as const) {
+    await open(page, address);
+    const add = page.getByRole('link', { name, exact: true });
+    await expect(add).toBeInViewport({ ratio: 1 });
+    // A toast comes from below and soon goes: on a busy machine it may take another.
+    await expect(async () => {
+      await press(page, /^Switch to/);
+      await expect(page.locator('[data-sonner-toast][data-front="true"]')).toBeInViewport({ ratio: 1, timeout: 3000 });
+      await expect.poll(() => add.evaluate(measureGap), { timeout: 3000 }).toBeGreaterThan(0);
+    }).toPass();
+  }
 });
 
 test.describe('notes to the other side', () => {
