@@ -48,7 +48,9 @@ export function createAccess(context: Context) {
         const commit = store.commit(writes, (changes) => {
           const writer = person(changes);
           changes.forEach(checkSize);
-          changes.forEach(checkShape);
+          // A new link begins with the picture of the own profile, wherever an old one lies.
+          const known = { photos: [store.get(`profiles/${user?.uid}`)?.fields.photoMedia ?? {}] };
+          changes.forEach((change) => checkShape(change, known));
           if (!changes.every((change) => mayWrite(writer, change))) throw refusal();
           return linkCodes.renewalsFor(changes);
         });

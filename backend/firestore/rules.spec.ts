@@ -300,7 +300,7 @@ describe('the door', () => {
     expect(documents.get('routines/1')).toMatchObject({ isDeleted: true });
   });
 
-  it('takes pictures of the app and of sign-in providers, and keeps an old one from elsewhere', () => {
+  it('takes pictures of the app and of sign-in providers, and keeps an old one from elsewhere, also of the own profile', () => {
     const { as, documents } = aCareCircle();
     const old = { id: 'old', downloadUrl: 'https://former.example/1.png' };
     documents.commit([update('profileLinks/sam_fay', { photos: [old] })]);
@@ -313,6 +313,14 @@ describe('the door', () => {
     const photos = [...added, { ...old, sortOrderId: 4 }];
     as('fay').commit([toWrite(update('profileLinks/sam_fay', { photos }))]);
     expect(documents.get('profileLinks/sam_fay')).toMatchObject({ photos });
+
+    documents.commit([update('profiles/fay', { photoMedia: old, insuranceCardPhotoMedia: old })]);
+    as('fay').commit([toWrite(update('profiles/fay', { insuranceCardPhotos: [old] }))]);
+    const copied = [{ ...old, sortOrderId: 0 }];
+    as('fay').commit([toWrite(create('routines/2', { seniorProfileId: 'fay', photos: copied }))]);
+    expect(() =>
+      as('mia').commit([toWrite(create('routines/3', { seniorProfileId: 'mia', photos: copied }))])
+    ).toThrow();
   });
 
   const numbers = (length: number) => Array.from({ length }, (_, index) => index);

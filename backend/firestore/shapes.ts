@@ -260,8 +260,11 @@ const shapes: Record<string, { needs?: Members; may: Members; others?: Shape }> 
   }
 };
 
-/** Throws for a record that is out of shape. Whether there may be such a record at all is for the rules to say. */
-export function checkShape({ path, before, after }: Change): void {
+/**
+ * Throws for a record that is out of shape. Whether there may be such a record at all is for the rules to say. `known` is
+ * what lies elsewhere already, by the fields that may take it over as it is.
+ */
+export function checkShape({ path, before, after }: Change, known: Fields = {}): void {
   const collection = collectionOf(path);
   if (!after || !Object.hasOwn(shapes, collection)) return;
   const { needs = {}, may, others } = shapes[collection]!;
@@ -271,7 +274,7 @@ export function checkShape({ path, before, after }: Change): void {
     Object.keys(needs).find(isLacking) ??
     oddMember(
       after.fields,
-      before?.fields,
+      { ...known, insuranceCardPhotos: [before?.fields.insuranceCardPhotoMedia ?? {}], ...before?.fields },
       among({ ...everywhere, ...needs, ...may }, others),
       new Date(after.version / 1000)
     );
