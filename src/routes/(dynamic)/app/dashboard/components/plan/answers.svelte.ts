@@ -38,12 +38,13 @@ function confirmAnswer(item: PlanItem, answer: PlanAnswer): Promise<boolean> {
   const due = toMillis(item.schedule.scheduledTime);
   const moment = `${relativeDayLabel(new Date(due)).toLowerCase()}, ${formatClock(item.schedule.scheduledTime)}`;
   return new Promise((resolve) => {
-    question = createToviraConfirmationDialog({
+    const asked = createToviraConfirmationDialog({
       title: itemTitle(item),
       description: `This one ${due < Date.now() ? 'was' : 'is'} for ${moment}. ${answers[answer].question}`,
       callback: () => resolve(true),
       destroyCallback: () => resolve(false)
     });
+    question = asked ?? question; // A double tap finds it asked already.
   });
 }
 
