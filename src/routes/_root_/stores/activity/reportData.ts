@@ -1,4 +1,5 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { noteZones } from '../records/clocks.ts';
 import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import type { Routine, RoutineSchedule, VitalReading, VitalType } from '../records/types.ts';
 import { isNoAnswer } from '../services/inTime.ts';
@@ -32,7 +33,10 @@ export function subscribeMedRoutines(seniorId: string, onList: OnList<Routine>):
       query: ({ db, collection, query, where }) =>
         query(collection(db, 'routines'), where('seniorProfileId', '==', seniorId), where('isDeleted', '==', false))
     },
-    (routines) => onList(routines.filter(hasMedicines)),
+    (routines) => {
+      noteZones(seniorId, { routines });
+      onList(routines.filter(hasMedicines));
+    },
     failureOf('subscribeMedRoutines', { seniorId }, onList)
   );
 }

@@ -31,8 +31,6 @@ export function getDeviceFacts() {
   };
 }
 
-export const getDeviceTimezone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
-
 /** What the device is called until somebody gives it a name: "My Samsung SM-A556", "My Chrome Browser". */
 export function getDefaultDeviceName(): string {
   const device = get(deviceInfo);

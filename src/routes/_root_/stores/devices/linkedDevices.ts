@@ -2,6 +2,7 @@ import { get } from 'svelte/store';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { hasBackend } from '../services/backend.ts';
+import { noteZones } from '../records/clocks.ts';
 import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
@@ -67,6 +68,7 @@ export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void)
         void clientError(error, 'syncLinkedDevices.migrateWriteback', undefined, { params: { deviceId: id } })
     },
     (devices) => {
+      noteZones(seniorProfileId, { devices });
       if (isFirst || getVisibleFacts(devices) !== getVisibleFacts(get(linkedDevices))) linkedDevices.set(devices);
       if (!isFirst) return;
       isFirst = false;

@@ -1,4 +1,5 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { noteZones } from '../records/clocks.ts';
 import { deviceCache } from '../records/declarations.ts';
 import type { DeviceRecord, DeviceSummary, Routine } from '../records/types.ts';
 import { listenToList } from '../services/listen.ts';
@@ -24,6 +25,7 @@ export function syncSeniorDevices(seniorId: string, onDevices: Listener<DeviceSu
       idField: 'deviceId'
     },
     (records) => {
+      noteZones(seniorId, { devices: records });
       const devices = records.map(({ deviceId, deviceType, deviceModel, linkedSeniors, lastActive }) => ({
         deviceId,
         deviceType,
@@ -49,7 +51,10 @@ export function syncRoutineTitles(seniorId: string, onTitles: Listener<Map<strin
       query: ({ db, collection, query, where }) =>
         query(collection(db, 'routines'), where('seniorProfileId', '==', seniorId), where('isDeleted', '==', false))
     },
-    (routines) => onTitles(new Map(routines.map(({ id, title }) => [id, title ?? '']))),
+    (routines) => {
+      noteZones(seniorId, { routines });
+      onTitles(new Map(routines.map(({ id, title }) => [id, title ?? ''])));
+    },
     failing('syncRoutineTitles', seniorId, onTitles)
   );
 }

@@ -111,6 +111,11 @@ export const routinesOwnerId = personalStore<string | null>(null);
 export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', [], {
   like: [{ respondedAt: 0 }]
 });
+/** Where each senior lives, as her routines and her own devices tell. */
+export const seniorZones = personalPersistedStore<Record<string, { routines: string; devices: string }>>(
+  'stores.seniorZones',
+  {}
+);
 /** Occurrences of the routine whose history is open. */
 export const routineSchedules = personalStore<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({
   inRange: [],

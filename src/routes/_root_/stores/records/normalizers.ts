@@ -1,4 +1,5 @@
 import { isRecord } from '#lib/multi/utils/plainData.ts';
+import { getDeviceTimezone } from './clocks.ts';
 import {
   defaultAppearance,
   defaultCustomPermissions,
@@ -198,7 +199,7 @@ export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Nor
     specificDate: null,
     intervalValue: null,
     endDate: null,
-    timezone: stored.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone,
+    timezone: stored.timezone ?? getDeviceTimezone(),
     sortOrderValue: 0
   });
   missing.lists('selectedDays', 'specificDates', 'photos', 'meds', 'vitals');

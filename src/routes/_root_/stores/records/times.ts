@@ -5,7 +5,7 @@ import type { Time } from './types.ts';
 export function toMillis(time: Time | null | undefined): number {
   if (!time) return 0;
   if (typeof time === 'string') return Date.parse(time) || 0;
-  return time instanceof Date ? time.getTime() : time.seconds * 1000 + Math.floor(time.nanoseconds / 1e6);
+  return (time instanceof Date ? time.getTime() : time.seconds * 1000 + Math.floor(time.nanoseconds / 1e6)) || 0;
 }
 
 export function toDate(time: Time | null | undefined): Date | null {

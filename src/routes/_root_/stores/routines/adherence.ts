@@ -1,5 +1,6 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { addDays, startOfDay } from '../records/days.ts';
+import { clockOf } from '../records/clocks.ts';
+import { addDays } from '../records/days.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 
@@ -35,14 +36,14 @@ export function countAdherence(schedules: RoutineSchedule[], now = Date.now()): 
   return { ...count, total: count.taken + count.missed };
 }
 
-/** The same for each of so many calendar days up to today, the oldest first. */
+/** The same for each of so many of the senior's days up to her today, the oldest first. */
 export function countByDay(schedules: RoutineSchedule[], days: number, today: Date): (Adherence & { date: Date })[] {
   const byDay = new Map<number, RoutineSchedule[]>();
   for (let back = days - 1; back >= 0; back--) {
     byDay.set(addDays(today, -back).getTime(), []);
   }
   for (const schedule of schedules) {
-    byDay.get(startOfDay(new Date(toMillis(schedule.scheduledTime))).getTime())?.push(schedule);
+    byDay.get(clockOf(schedule.seniorProfileId).dayOf(schedule.scheduledTime).getTime())?.push(schedule);
   }
   return [...byDay].map(([midnight, ofDay]) => ({ date: new Date(midnight), ...countAdherence(ofDay) }));
 }

@@ -1,7 +1,7 @@
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { hasBackend, type QueryApi } from '../services/backend.ts';
-import { localDay } from '../records/days.ts';
+import { clockOf } from '../records/clocks.ts';
 import { routineSchedules, routineSchedulesLoading } from '../records/declarations.ts';
 import { inTime, isNoAnswer } from '../services/inTime.ts';
 import { fetchWholeList, listenToList, type ListSource } from '../services/listen.ts';
@@ -127,16 +127,18 @@ export function subscribeLatestSchedulesForRoutines(
 
 type OnSchedules = (schedules: RoutineSchedule[] | null) => void;
 
-const ofDays = (reader: string, seniorProfileId: string, first: Date, last: Date) =>
-  occurrences(reader, ({ db, collection, query, where, orderBy }) =>
+function ofDays(reader: string, seniorProfileId: string, first: Date, last: Date) {
+  const { from, to } = clockOf(seniorProfileId).span(first, last);
+  return occurrences(reader, ({ db, collection, query, where, orderBy }) =>
     query(
       collection(db, 'routineSchedules'),
       where('seniorProfileId', '==', seniorProfileId),
-      where('scheduledTime', '>=', localDay(first).start),
-      where('scheduledTime', '<=', localDay(last).end),
+      where('scheduledTime', '>=', from),
+      where('scheduledTime', '<=', to),
       orderBy('scheduledTime', 'asc')
     )
   );
+}
 
 const withoutLapsed = (schedules: RoutineSchedule[]) => schedules.filter((one) => !isLapsedReminder(one));
 
@@ -149,11 +151,11 @@ function listenToDays(reader: string, seniorProfileId: string, first: Date, last
   });
 }
 
-/** A senior's occurrences on the local day of the date, live, in the order they are due; null when they couldn't be read. */
+/** A senior's occurrences on one of her days, live, in the order they are due; null when they couldn't be read. */
 export const subscribeDaySchedules = (seniorId: string, date: Date, onChange: OnSchedules): (() => void) =>
   listenToDays('subscribeDaySchedules', seniorId, date, date, onChange);
 
-/** The same from one local day to another. */
+/** The same from one of her days to another. */
 export const subscribeSchedulesOfDays = (
   seniorId: string,
   first: Date,

@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
+import { noteZones } from '../records/clocks.ts';
 import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { updateRecords } from '../services/writes.ts';
@@ -63,6 +64,7 @@ export function syncRoutines(seniorId: string): () => void {
         clientError(error, 'syncRoutines.migrateWriteback', undefined, { params: { routineId } })
     },
     (list) => {
+      noteZones(seniorId, { routines: list });
       confirmed = list;
       routines.set(list.sort(compareRoutines));
       routinesOwnerId.set(seniorId);

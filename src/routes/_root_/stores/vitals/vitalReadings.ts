@@ -4,7 +4,8 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import type { QueryApi } from '../services/backend.ts';
-import { localDay, midnightDaysAgo } from '../records/days.ts';
+import { clockOf } from '../records/clocks.ts';
+import { addDays, midnightDaysAgo } from '../records/days.ts';
 import {
   bpOverviewReadings,
   glucoseOverviewReadings,
@@ -54,6 +55,12 @@ const allLists = [vitalReadings, ...overviewLists];
 /** A senior's, once a caregiver no longer manages them. */
 export function forgetReadings(): void {
   for (const list of allLists) list.set([]);
+}
+
+/** The midnight with which the senior's day began that lies so many days before her today. */
+function startOfDays(seniorId: string, days: number): Date {
+  const clock = clockOf(seniorId);
+  return clock.momentOf(addDays(clock.today, -days), '00:00');
 }
 
 type Period = { type?: VitalType; from: Date; to?: Date; order?: 'asc' | 'desc' };
@@ -133,7 +140,7 @@ export async function fetchVitalReadings(seniorId: string, type: VitalType, days
   const cache = kindCaches[type];
   const mayFill = claim(seniorId, [cache]);
   try {
-    const records = await fetchCurrent('fetchVitalReadings', seniorId, [{ type, from: midnightDaysAgo(days) }]);
+    const records = await fetchCurrent('fetchVitalReadings', seniorId, [{ type, from: startOfDays(seniorId, days) }]);
     if (mayFill(cache)) cache.set(records);
     return true;
   } catch (error) {
@@ -150,13 +157,13 @@ export async function fetchAllVitalReadings(seniorId: string, days: number): Pro
   const mayFill = claim(seniorId, overviewLists);
   if (get(vitalsOverviewLoadedOnce) !== seniorId) vitalsOverviewLoadedOnce.reset();
   try {
-    const from = midnightDaysAgo(days);
+    const from = startOfDays(seniorId, days);
     const periods = vitalTypes.map((type) => ({ type, from }));
     const records = await fetchCurrent('fetchAllVitalReadings', seniorId, periods);
     if (!mayFill(overviewVitalReadings)) return true;
     overviewVitalReadings.set(records);
     vitalsOverviewLoadedOnce.set(seniorId);
-    const weekStart = midnightDaysAgo(7).getTime();
+    const weekStart = startOfDays(seniorId, 7).getTime();
     for (const type of vitalTypes) {
       // Each list is also written to storage; all at once would hold up the page.
       await delay(0);
@@ -170,14 +177,14 @@ export async function fetchAllVitalReadings(seniorId: string, days: number): Pro
   }
 }
 
-/** A senior's readings of the local day of the date, live, oldest first. */
+/** A senior's readings of one of her days, live, oldest first. */
 export function subscribeDayVitals(
   seniorProfileId: string,
   date: Date,
   onChange: (readings: VitalReading[]) => void
 ): () => void {
-  const { start, end } = localDay(date);
-  const source = readings('subscribeDayVitals', seniorProfileId, { from: start, to: end, order: 'asc' });
+  const period = clockOf(seniorProfileId).span(date, date);
+  const source = readings('subscribeDayVitals', seniorProfileId, { ...period, order: 'asc' });
   return listenToList(source, onChange, (error) => {
     clientError(error, 'subscribeDayVitals', undefined, { params: { seniorProfileId, date: date.toISOString() } });
     onChange([]);

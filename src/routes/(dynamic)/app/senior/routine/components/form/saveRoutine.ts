@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { getDeviceTimezone } from '#stores/devices/deviceFacts.ts';
+import { getDeviceTimezone } from '#stores/records/clocks.ts';
 import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
 import { activeSeniorProfileId, linkedDevices, profile, routines, user } from '#stores/records/declarations.ts';
 import { normalizeRoutine } from '#stores/records/normalizers.ts';
