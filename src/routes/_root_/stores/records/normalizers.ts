@@ -1,5 +1,4 @@
 import { isRecord } from '#lib/multi/utils/plainData.ts';
-import { getDeviceTimezone } from './clocks.ts';
 import {
   defaultAppearance,
   defaultCustomPermissions,
@@ -199,7 +198,7 @@ export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Nor
     specificDate: null,
     intervalValue: null,
     endDate: null,
-    timezone: stored.timezone ?? getDeviceTimezone(),
+    timezone: stored.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone,
     sortOrderValue: 0
   });
   missing.lists('selectedDays', 'specificDates', 'photos', 'meds', 'vitals');
