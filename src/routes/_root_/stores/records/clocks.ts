@@ -16,6 +16,8 @@ import type { DeviceRecord, Routine, Time } from './types.ts';
 
 export interface Clock {
   readonly zone: string;
+  /** "Berlin", also on a device that shows the same. */
+  readonly place: string;
   /** "Berlin time"; empty while this device shows the same. */
   readonly name: string;
   /** "10:44". Like `today`, it follows the time while something shows it. */
@@ -105,15 +107,18 @@ function createClock(offset: Offset, findZone: () => string): Clock {
     return day.getTime() === latest.getTime() ? latest : (latest = day);
   });
   const now = following(() => hourOf(new Date()));
+  const findPlace = () => findZone().split('/').at(-1)!.replaceAll('_', ' ');
   const name = following(() => {
     const moment = Date.now();
-    const place = findZone().split('/').at(-1)!.replaceAll('_', ' ');
-    return offset(moment) === deviceOffset(moment) ? '' : `${place} time`;
+    return offset(moment) === deviceOffset(moment) ? '' : `${findPlace()} time`;
   });
 
   return {
     get zone() {
       return findZone();
+    },
+    get place() {
+      return findPlace();
     },
     get name() {
       return name();
