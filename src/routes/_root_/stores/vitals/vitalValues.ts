@@ -1,6 +1,7 @@
 import { twoDigits } from '#lib/multi/utils/time.ts';
 import type { Hue } from '#ui/theme/look.ts';
-import { formatClock, toMillis } from '../records/times.ts';
+import { subjectClock } from '../records/clocks.ts';
+import { toMillis } from '../records/times.ts';
 import type { Time, VitalReading } from '../records/types.ts';
 import { round } from './units.ts';
 import { vitalKinds, vitalMeasures, type VitalField } from './vitalKinds.ts';
@@ -79,5 +80,8 @@ export function formatDayAndMonth(time: Time): string {
   return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}`;
 }
 
-/** "05/03 14:05" */
-export const formatChartLabel = (time: Time): string => `${formatDayAndMonth(time)} ${formatClock(time)}`;
+/** "05/03 14:05", by the clock of the person on screen. */
+export function formatChartLabel(time: Time): string {
+  const clock = subjectClock();
+  return `${formatDayAndMonth(clock.dayOf(time))} ${clock.hourOf(time)}`;
+}
