@@ -269,14 +269,18 @@ test("a caregiver never sees one senior's readings for another, and a bad line l
   await button(page, 'Add reading').click();
   await button(page, 'Increase Weight').click();
   await setLine(context, 'deaf');
+  const measured = await page.evaluate(() => Date.now());
   await button(page, 'Done').click();
   await expect(page.getByText('Failed to save. Please try again.')).toBeVisible({ timeout: 30_000 });
   await setLine(context, 'good');
   await button(page, 'Done').click();
   await expect(page.getByText('Weight reading saved!')).toBeVisible();
-  expect((await backend.documents.list('vitalReadings')).filter(({ unit }) => unit === 'lbs')).toMatchObject([
+  const saved = (await backend.documents.list('vitalReadings')).filter(({ unit }) => unit === 'lbs');
+  expect(saved).toMatchObject([
     { weight: 166, seniorProfileId: josef.uid, recordedByRole: 'caregiver', recordedByProfileId: ben.uid }
   ]);
+  // The first try took ten seconds to fail.
+  expect(Date.parse(saved[0]!.measuredAt as string) - measured).toBeLessThan(5000);
   await expect
     .poll(() => backend.documents.list('activityEvents'))
     .toMatchObject([{ seniorId: josef.uid, actorName: 'Caregiver', metadata: { unit: 'lbs' } }]);

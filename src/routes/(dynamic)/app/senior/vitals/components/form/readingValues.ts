@@ -1,11 +1,10 @@
-import { formatClock } from '#stores/records/times.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import { convertTemperature, convertWeight } from '#stores/vitals/units.ts';
 import { temperatureUnit, vitalKinds, weightUnit, type VitalField } from '#stores/vitals/vitalKinds.ts';
 import { longestVitalTexts, vitalRanges } from '#stores/vitals/vitalLimits.ts';
 import { mealContextForHour } from '#stores/vitals/vitalStatus.ts';
 import { shownValue, toReadingDate } from '#stores/vitals/vitalValues.ts';
-import { formatDate } from '#ui/pickers/dateWheel.ts';
 import { vitalScreens } from '../vitalScreens.ts';
 
 /* What the dialogs hold while a reading is entered or corrected, and the way from there to the record and back. */
@@ -58,8 +57,8 @@ export interface ReadingValues {
   /** Of a custom measurement. */
   label: string;
   unit: string;
-  date: string;
-  time: string;
+  /** Only where the user chose a date or a time. */
+  chosenMoment?: Date;
 }
 
 const scaleOf = (field: VitalField) => (columns[field].isInTenths ? 10 : 1);
@@ -80,22 +79,17 @@ export function wheelColumns(type: VitalType, isImperial: boolean, customUnit = 
   }));
 }
 
-export const dateAndTime = (moment: Date) => ({
-  date: formatDate({ year: moment.getFullYear(), month: moment.getMonth() + 1, day: moment.getDate() }),
-  time: formatClock(moment)
-});
-
 export function startValues(type: VitalType, isImperial: boolean): ReadingValues {
   const numbers = wheelColumns(type, isImperial).map((column) => column.default);
-  return { numbers, isImperial, label: '', unit: '', ...dateAndTime(new Date()) };
+  return { numbers, isImperial, label: '', unit: '' };
 }
 
 export function valuesOf(reading: VitalReading, isImperial: boolean): ReadingValues {
-  const { type, label = '', unit = '', measuredAt } = reading;
+  const { type, label = '', unit = '' } = reading;
   const numbers = vitalKinds[type].fields.map((field) =>
     Math.round((shownValue(reading, field, isImperial) ?? 0) * scaleOf(field))
   );
-  return { numbers, isImperial, label, unit, ...dateAndTime(toReadingDate(measuredAt)) };
+  return { numbers, isImperial, label, unit };
 }
 
 const findExcess = (name: string, text: string, most: number) =>
@@ -111,33 +105,41 @@ export function findTextProblems(type: VitalType, { label, unit }: ReadingValues
 }
 
 /** The wheels offer nothing else that the database refuses: a time more than a day ahead comes from a wrong clock. */
+export const isTooFarAhead = (error: unknown): boolean => (error as { code?: string }).code === 'invalid-argument';
+
 export const explainRefusal = (error: unknown, otherwise: string): string =>
-  (error as { code?: string }).code === 'invalid-argument'
-    ? 'This time lies too far ahead. Please check the date of your device.'
-    : otherwise;
+  isTooFarAhead(error) ? 'This time lies too far ahead. Please check the date of your device.' : otherwise;
 
 type Measured = Pick<VitalReading, VitalField | 'mealContext' | 'label' | 'unit'> & { measuredAt: Date };
 
-function measured(type: VitalType, { numbers, label, unit, date, time }: ReadingValues): Measured {
+function measured(type: VitalType, { numbers, label, unit }: ReadingValues, measuredAt: Date): Measured {
   return {
-    measuredAt: new Date(`${date}T${time}`),
+    measuredAt,
     ...Object.fromEntries(vitalKinds[type].fields.map((field, index) => [field, numbers[index]! / scaleOf(field)])),
-    ...(type === 'blood-sugar-glucose' && { mealContext: mealContextForHour(parseInt(time)) }),
+    ...(type === 'blood-sugar-glucose' && {
+      mealContext: mealContextForHour(parseInt(subjectClock().hourOf(measuredAt)))
+    }),
     ...(type === 'other' && { label: label.trim(), unit: unit.trim() })
   };
 }
 
-/** Of a new reading. It takes its seconds from the clock, so that two of the same minute keep their order. */
-export function newFields(type: VitalType, values: ReadingValues, now = new Date()): Measured {
-  const fields = measured(type, values);
-  fields.measuredAt.setSeconds(now.getSeconds(), now.getMilliseconds());
+/** Of a new reading. Its seconds are always those of saving, so that two of the same minute keep their order. */
+export function newFields(type: VitalType, values: ReadingValues, savedAt: Date): Measured {
+  const measuredAt = new Date(values.chosenMoment ?? savedAt);
+  measuredAt.setSeconds(savedAt.getSeconds(), savedAt.getMilliseconds());
+  const fields = measured(type, values, measuredAt);
   const unit = systems[type]?.unit(values.isImperial);
   return unit ? { ...fields, unit } : fields;
 }
 
-/** A wheel that stands where it was loaded gives the stored value back: 166 lbs, shown as 75 kg, would become 165. */
+/**
+ * Whatever stands where it was loaded gives the stored value back: 166 lbs, shown as 75 kg, would become 165, and a moment
+ * would lose its seconds.
+ */
 export function editedFields(reading: VitalReading, values: ReadingValues): Measured {
-  const fields = measured(reading.type, values);
+  const { mealContext } = reading;
+  const fields = measured(reading.type, values, values.chosenMoment ?? toReadingDate(reading.measuredAt));
+  if (!values.chosenMoment && mealContext && mealContext !== 'other') fields.mealContext = mealContext;
   const loaded = valuesOf(reading, values.isImperial).numbers;
   const system = systems[reading.type];
   for (const [index, field] of vitalKinds[reading.type].fields.entries()) {

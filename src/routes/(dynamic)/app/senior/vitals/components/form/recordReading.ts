@@ -7,11 +7,16 @@ import { addVitalReading } from '#stores/vitals/vitalReadings.ts';
 import { describeForFeed, newFields, type ReadingValues } from './readingValues.ts';
 
 /** Stores a reading of the person on screen, and tells the feed. */
-export async function recordReading(type: VitalType, values: ReadingValues, draft: Draft): Promise<void> {
+export async function recordReading(
+  type: VitalType,
+  values: ReadingValues,
+  savedAt: Date,
+  draft: Draft
+): Promise<void> {
   const seniorId = get(subjectId);
   const actorId = get(profile)!.id;
   const role = get(activeSeniorProfileId) ? 'caregiver' : 'senior';
-  const fields = newFields(type, values);
+  const fields = newFields(type, values, savedAt);
   await addVitalReading(
     {
       ...fields,
