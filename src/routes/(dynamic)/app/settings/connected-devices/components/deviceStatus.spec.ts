@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { pickAlerts } from '#stores/devices/deviceAlerts.ts';
+import { activeSeniorProfileId, seniorZones } from '#stores/records/declarations.ts';
 import type { AlertScheduleDevice, DeviceRecord, LinkedSeniorEntry } from '#stores/records/types.ts';
 import { deviceAlertStatus, standingOf } from './deviceStatus.ts';
 
@@ -59,4 +60,11 @@ test.each([
   [at(8, 1), false, 'Inactive']
 ])('last seen %s, active %s: %s', (lastActive, isActive, standing) => {
   expect(standingOf({ lastActive } as DeviceRecord, { isActive } as LinkedSeniorEntry, now)).toBe(standing);
+});
+
+test("a caregiver far away reads the senior's times", () => {
+  seniorZones.set({ margaret: { routines: 'Pacific/Kiritimati', devices: '' } });
+  activeSeniorProfileId.set('margaret');
+  const alert = { status: 'waiting', setSystemAlarm: '2026-03-05T18:00:07Z' } as AlertScheduleDevice;
+  expect(deviceAlertStatus({ current: alert }, {}, now).upcomingAlert).toBe('06/03/2026 08:00:07');
 });

@@ -1,6 +1,9 @@
-import { formatDateTime } from '#lib/multi/utils/time.ts';
-import { toMillis } from '#stores/records/times.ts';
+import { twoDigits } from '#lib/multi/utils/time.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
+import { toDate } from '#stores/records/times.ts';
 import type { DeviceRecord, LinkedSeniorEntry, Time } from '#stores/records/types.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
+import { displayDate } from '#ui/pickers/dateWheel.ts';
 
 type DeviceType = { label: string; iconClass: string };
 
@@ -25,7 +28,11 @@ export const isMaster = (device: DeviceRecord, seniorId: string) =>
 
 export const nothing = '—';
 
+/** "05/03/2026 14:05:09", by the clock of the person on screen. */
 export function fullTime(time: Time | null | undefined, withoutSeconds = false): string {
-  const moment = toMillis(time);
-  return moment ? formatDateTime(new Date(moment), false, withoutSeconds) : nothing;
+  const moment = toDate(time);
+  if (!moment?.getTime()) return nothing;
+  const clock = subjectClock();
+  const day = displayDate(dateText(clock.dayOf(moment)), 'dd/mm/yyyy');
+  return `${day} ${clock.hourOf(moment)}${withoutSeconds ? '' : `:${twoDigits(moment.getSeconds())}`}`;
 }
