@@ -189,6 +189,34 @@ test('on a silent line a TV starts and says what it lacks, and an outage costs i
   }).toPass({ timeout: 30_000 });
 });
 
+test('a TV whose clock is five days ahead keeps its code and its idle time, also when the clock is set right', async ({
+  device,
+  allowErrors
+}) => {
+  allowErrors(/Could not reach Cloud Firestore backend/); // A connection may take the leap for a dead network.
+  const page = await device('tv');
+  await page.addInitScript(() => {
+    localStorage['stores.screensaver.isScreenProtectionEnabled'] = true;
+    localStorage['stores.screensaver.screenProtectionTimer'] = 3;
+  });
+  const now = new Date();
+  await page.clock.setSystemTime(now.getTime() + 5 * 86_400_000);
+  await openTv(page, '/tv/link-account/');
+  const code = control(page, 'qr-code-frame');
+  await expect(code).toContainText(/\d{4}-\d{4}/);
+  const text = await code.innerText();
+  await page.clock.runFor(61_000);
+  await expect(code).toHaveText(text, { useInnerText: true });
+
+  await page.clock.setSystemTime(now);
+  await page.clock.runFor(61_000);
+  await expect(code).not.toHaveText(text, { useInnerText: true });
+  const screensaver = page.getByRole('region', { name: 'Screensaver' });
+  await expect(screensaver).toBeHidden();
+  await page.clock.runFor(61_000);
+  await expect(screensaver).toBeVisible();
+});
+
 test('no arrow and no Back leads to a dead end', async ({ device, backend }) => {
   const page = await openTv(await device('tv'), '/tv/link-account/');
   await expectNoDeadEnds(page);

@@ -6,7 +6,7 @@ import { focusContainerElement, focusElement } from '#lib/multi/utils/focus.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { paths } from '#navigation/paths.ts';
 import { isSideBarExpanded } from '../stores/frame.ts';
-import { isScreenSaverVisible, lastUserInteractionTimestamp } from '../stores/screensaver.ts';
+import { isScreenSaverVisible, lastUserInteractionTimestamp, steadyNow } from '../stores/screensaver.ts';
 
 /** Where the TV is when nobody wants anything of it: Back leaves the app from there. */
 const homePages: string[] = [paths.tv, paths.tvDashboard];
@@ -17,7 +17,7 @@ const homePages: string[] = [paths.tv, paths.tvDashboard];
  */
 export async function handleBackKey(): Promise<void> {
   await delay(100); // What the key has just closed by itself takes its name off the list first.
-  lastUserInteractionTimestamp.set(Date.now());
+  lastUserInteractionTimestamp.set(steadyNow());
   isScreenSaverVisible.set(false);
 
   const { backGoto, backFocusId, backContainerFocusId } = (document.activeElement as HTMLElement | null)?.dataset ?? {};

@@ -10,6 +10,7 @@ import {
   isScreenSaverVisible,
   lastUserInteractionTimestamp,
   screenProtectionTimer,
+  steadyNow,
   systemScreensaver
 } from '../stores/screensaver.ts';
 
@@ -18,13 +19,13 @@ const inputEvents = ['mousemove', 'mousedown', 'keypress', 'touchstart', 'scroll
 
 function checkIdleness(): void {
   if (!get(isScreenProtectionEnabled) || document.hidden || get(isScreenSaverVisible)) return;
-  if (Date.now() <= get(lastUserInteractionTimestamp) + get(screenProtectionTimer) * timeUnits.MINUTE) return;
+  if (steadyNow() <= get(lastUserInteractionTimestamp) + get(screenProtectionTimer) * timeUnits.MINUTE) return;
   isScreenSaverVisible.set(true);
   eventBus.emit('controlDialogSelectInputSource', { isOpen: false });
 }
 
 function wake(): void {
-  lastUserInteractionTimestamp.set(Date.now());
+  lastUserInteractionTimestamp.set(steadyNow());
   isScreenSaverVisible.set(false);
 }
 

@@ -31,4 +31,7 @@ export const lastScreensaverFineArtInventoryTime = setting('lastFineArtInventory
 export const lastScreensaverFetchStatus = writable<FetchStatus>('idle');
 export const isScreensaverWallpaperLoading = writable(false);
 export const isScreenSaverVisible = writable(false);
-export const lastUserInteractionTimestamp = writable(Date.now());
+/** Now, for lengths of time: it runs on evenly while the TV's clock is set right. */
+export const steadyNow = (): number => performance.timeOrigin + performance.now();
+/** By `steadyNow`. */
+export const lastUserInteractionTimestamp = writable(steadyNow());

@@ -10,7 +10,6 @@ import { isNative } from '#lib/multi/utils/native.ts';
 import { forgetWrittenToken, registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { anonUid } from '#stores/records/declarations.ts';
 import type { StoredRecord } from '#stores/records/normalizers.ts';
-import { toMillis } from '#stores/records/times.ts';
 import type { DeviceRecord, Profile } from '#stores/records/types.ts';
 import { loadAuth } from '#stores/services/backend.ts';
 import { fetchRecord, listenToRecord } from '#stores/services/listen.ts';
@@ -42,6 +41,7 @@ const remembered = settingsOf('tvDevice');
 
 export const tvDeviceId = remembered('id', '');
 export const linkCode = remembered('linkCode', '');
+/** When this TV made its code or first saw it, by its own clock: that of the server may be hours away. */
 export const linkCodeGeneratedAt = remembered<number | null>('linkCodeGeneratedAt', null, 0);
 export const linkedSeniorIds = remembered<string[]>('linkedSeniorIds', [], ['']);
 /** Those of them whose profile exists. */
@@ -64,7 +64,9 @@ export function getTvDeviceId(): string {
 
 export function isLinkCodeExpired(): boolean {
   const generatedAt = get(linkCodeGeneratedAt);
-  return !generatedAt || Date.now() - generatedAt > linkCodeLifetimeMs;
+  const age = Date.now() - (generatedAt ?? 0);
+  // A time in the future is that of a clock that has been set since.
+  return !generatedAt || age < 0 || age > linkCodeLifetimeMs;
 }
 
 /** As far as the server has said. */
@@ -106,6 +108,12 @@ function findRepairs(stored: StoredRecord, id: string, now: unknown): StoredReco
   ]);
 }
 
+function takeCode(code: string): void {
+  if (code === get(linkCode)) return;
+  linkCode.set(code);
+  linkCodeGeneratedAt.set(Date.now());
+}
+
 /**
  * Creates or completes the record; the push token may have begun it. A code that is there stays unless a new one is
  * asked for: somebody may be typing it.
@@ -122,9 +130,7 @@ async function writeOwnRecord({ hasNewCode = false } = {}): Promise<void> {
     return { code, isNew: !stored.createdAt };
   });
   if (isNew) countDevice('register', id);
-  if (!code) return;
-  linkCode.set(code);
-  linkCodeGeneratedAt.set(Date.now());
+  if (code) takeCode(code);
 }
 
 export async function refreshLinkCode(): Promise<void> {
@@ -212,8 +218,7 @@ export function startDeviceListener(): () => void {
       forgetWrittenToken(); // It has gone with the record.
       return void recreateRecord('startDeviceListener', wasThere);
     }
-    if (device.linkCode) linkCode.set(device.linkCode);
-    if (device.linkCodeGeneratedAt) linkCodeGeneratedAt.set(toMillis(device.linkCodeGeneratedAt));
+    if (device.linkCode) takeCode(device.linkCode);
     const ids = device.linkedSeniorProfileIds ?? [];
     takeSeniorIds(ids);
     // At any time: the push token can begin a deleted record anew. What fails is tried again after the next heartbeat.
