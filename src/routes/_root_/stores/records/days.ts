@@ -6,13 +6,6 @@ export const addDays = (day: Date, days: number): Date =>
 
 export const startOfDay = (moment: Date): Date => addDays(moment, 0);
 
-/** The local day of a moment, from midnight to its last millisecond. */
-export function localDay(moment: Date): { start: Date; end: Date } {
-  const end = new Date(moment);
-  end.setHours(23, 59, 59, 999);
-  return { start: startOfDay(moment), end };
-}
-
 /** The local midnight with which the day began that lies so many days before today. */
 export const midnightDaysAgo = (days: number): Date => addDays(new Date(), -days);
 
