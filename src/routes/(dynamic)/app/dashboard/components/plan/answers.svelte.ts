@@ -1,7 +1,8 @@
 import { closeDialog, createToviraConfirmationDialog } from '#lib/multi/stores/dialog.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { handleRespond } from '#components/alerts/answers.ts';
-import { formatClock, toMillis } from '#stores/records/times.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
+import { toMillis } from '#stores/records/times.ts';
 import { requireOnline } from '#stores/services/network.ts';
 import { relativeDayLabel } from './dates.ts';
 import { itemTitle, type PlanItem } from './items.ts';
@@ -35,12 +36,14 @@ let question: string | undefined;
 
 /** Settles when the question is answered or closed. */
 function confirmAnswer(item: PlanItem, answer: PlanAnswer): Promise<boolean> {
-  const due = toMillis(item.schedule.scheduledTime);
-  const moment = `${relativeDayLabel(new Date(due)).toLowerCase()}, ${formatClock(item.schedule.scheduledTime)}`;
+  const { scheduledTime } = item.schedule;
+  const clock = subjectClock();
+  const day = relativeDayLabel(clock.dayOf(scheduledTime), clock.today).toLowerCase();
+  const tense = toMillis(scheduledTime) < Date.now() ? 'was' : 'is';
   return new Promise((resolve) => {
     const asked = createToviraConfirmationDialog({
       title: itemTitle(item),
-      description: `This one ${due < Date.now() ? 'was' : 'is'} for ${moment}. ${answers[answer].question}`,
+      description: `This one ${tense} for ${day}, ${clock.hourOf(scheduledTime)}. ${answers[answer].question}`,
       callback: () => resolve(true),
       destroyCallback: () => resolve(false)
     });

@@ -13,5 +13,5 @@ export function listMonth(month: Date): Date[] {
 const nearDays: Partial<Record<number, string>> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' };
 
 /** "Today", "Tomorrow", "27/02/2026". */
-export const relativeDayLabel = (date: Date, today = new Date()): string =>
+export const relativeDayLabel = (date: Date, today: Date): string =>
   nearDays[daysBetween(today, date)] ?? displayDate(dateText(date), 'dd/mm/yyyy');

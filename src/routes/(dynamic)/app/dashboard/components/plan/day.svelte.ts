@@ -1,5 +1,6 @@
 import { get } from 'svelte/store';
 import { delay } from '#lib/multi/utils/time.ts';
+import { clockOf } from '#stores/records/clocks.ts';
 import { dayCache } from '#stores/records/declarations.ts';
 import { daysBetween, midnightDaysAgo, startOfDay } from '#stores/records/days.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
@@ -12,7 +13,11 @@ const shortestWait = 250;
 const cachePause = 1000;
 const cachedDays = 14;
 
-export const dayKey = (seniorId: string, date: Date): string => `${seniorId}_${dateText(date)}`;
+/** By another clock it is another day. */
+export function dayKey(seniorId: string, date: Date): string {
+  const { name } = clockOf(seniorId);
+  return `${seniorId}_${dateText(date)}${name && `_${name}`}`;
+}
 
 /** Keeps a day for the next visit. The day that was added first goes first, however often it was seen since. */
 export function rememberDay(key: string, schedules: RoutineSchedule[], vitals: VitalReading[]): void {
@@ -40,7 +45,7 @@ export function createDay() {
   /** Shows a senior's day; settles when it is known or will be any moment. */
   async function load(seniorId: string, day: Date): Promise<void> {
     stop();
-    today = midnightDaysAgo(0);
+    today = clockOf(seniorId).today;
     date = startOfDay(day);
     const key = dayKey(seniorId, date);
     const known = get(dayCache)[key];

@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
+import { clockOf } from '#stores/records/clocks.ts';
 import { addDays, daysBetween } from '#stores/records/days.ts';
 import { dayCache } from '#stores/records/declarations.ts';
-import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';
 import { dayKey, forgetDay, rememberDay } from './day.svelte.ts';
@@ -18,10 +18,11 @@ function seedLookAheadFromCache(seniorId: string, date: Date): RoutineSchedule[]
 }
 
 function rememberDays(seniorId: string, date: Date, schedules: RoutineSchedule[]): void {
+  const clock = clockOf(seniorId);
   for (const day of daysAfter(date)) {
     const key = dayKey(seniorId, day);
     const known = get(dayCache)[key];
-    const ofDay = schedules.filter(({ scheduledTime }) => !daysBetween(day, new Date(toMillis(scheduledTime))));
+    const ofDay = schedules.filter(({ scheduledTime }) => !daysBetween(day, clock.dayOf(scheduledTime)));
     if (ofDay.length || known?.vitals.length) rememberDay(key, ofDay, known?.vitals ?? []);
     else if (known) forgetDay(key);
   }

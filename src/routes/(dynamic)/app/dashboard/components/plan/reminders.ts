@@ -1,6 +1,7 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
 import { daysBetween } from '#stores/records/days.ts';
-import { toDate, toMillis } from '#stores/records/times.ts';
+import { toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 
 const dueOf = ({ schedule }: PlanItem) => toMillis(schedule.scheduledTime);
@@ -17,7 +18,9 @@ export const toLookAheadItems = (items: PlanItem[]): PlanItem[] =>
 /** Whether today has nothing to do with it. What rings or was put off may go on over midnight. */
 export const isOfOtherDay = ({ schedule }: PlanItem, today: Date): boolean =>
   schedule.status !== 'active' &&
-  [schedule.scheduledTime, schedule.snoozedUntil].every((time) => !time || daysBetween(today, toDate(time)!) !== 0);
+  [schedule.scheduledTime, schedule.snoozedUntil].every(
+    (time) => !time || daysBetween(today, subjectClock().dayOf(time)) !== 0
+  );
 
 /** How long after the card has turned to another dose a press may still be meant for the one before. */
 const timeToBeSure = 10 * timeUnits.SECOND;

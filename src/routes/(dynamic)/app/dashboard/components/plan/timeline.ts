@@ -1,4 +1,5 @@
-import { formatClock, toMillis } from '#stores/records/times.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
+import { toMillis } from '#stores/records/times.ts';
 import type { RoutineSchedule, RoutineTypeCode, VitalReading } from '#stores/records/types.ts';
 import { findVitalKind, vitalKinds, type VitalField } from '#stores/vitals/vitalKinds.ts';
 import { formatVitalValue, valueText } from '#stores/vitals/vitalValues.ts';
@@ -92,7 +93,7 @@ export function vitalLine(reading: VitalReading, isImperial: boolean): string {
 
 const describeItem = (item: PlanItem): TimelineEntry => ({
   key: `occurrence-${item.schedule.id}`,
-  clock: formatClock(item.schedule.scheduledTime),
+  clock: subjectClock().hourOf(item.schedule.scheduledTime),
   title: itemTitle(item),
   text: itemDescription(item),
   chip: statusChip(item.schedule),
@@ -101,7 +102,7 @@ const describeItem = (item: PlanItem): TimelineEntry => ({
 
 const describeReading = (reading: VitalReading, isImperial: boolean): TimelineEntry => ({
   key: `reading-${reading.id}`,
-  clock: formatClock(reading.measuredAt),
+  clock: subjectClock().hourOf(reading.measuredAt),
   title: vitalLabel(reading.type),
   text: vitalLine(reading, isImperial),
   chip: { text: 'Logged', iconClass: 'icon-note-pencil-bold', color: 'green' },
