@@ -1,9 +1,10 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { clockOf, type Clock } from '#stores/records/clocks.ts';
 import { daysBetween } from '#stores/records/days.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
 import { displayTime } from '#ui/pickers/timeWheel.ts';
-import { clockTime, shortDate } from '../../../components/britishTimes.ts';
+import { shortDate } from '../../../components/britishTimes.ts';
 
 /** Devices check in more often than that while they run. */
 const onlineFor = 40 * timeUnits.MINUTE;
@@ -15,15 +16,16 @@ const liveMillis = (time: Time | null | undefined) =>
 export const isDeviceOnline = ({ lastActive }: DeviceSummary, now: Date): boolean =>
   now.getTime() - liveMillis(lastActive) < onlineFor;
 
-export function formatLastCheckIn(devices: DeviceSummary[], now: Date): string {
+export function formatLastCheckIn(devices: DeviceSummary[], now: Date, clock: Clock): string {
   const latest = Math.max(0, ...devices.map(({ lastActive }) => liveMillis(lastActive)));
   if (!latest) return '...';
   if (now.getTime() - latest < timeUnits.MINUTE) return 'Just now';
-  const date = new Date(latest);
-  const daysAgo = daysBetween(date, now);
-  if (!daysAgo) return clockTime(date);
+  const moment = new Date(latest);
+  const date = clock.dayOf(moment);
+  const daysAgo = daysBetween(date, clock.dayOf(now));
+  if (!daysAgo) return clock.hourOf(moment);
   const day = daysAgo === 1 ? 'Yesterday' : date.toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
-  return `${day} ${clockTime(date)}`;
+  return `${day} ${clock.hourOf(moment)}`;
 }
 
 const deviceTypeIcons: Partial<Record<string, string>> = {
@@ -63,7 +65,8 @@ export function getAlertStatus(alert: RoutineSchedule): { label: string; color: 
   const outcome = outcomeOf(alert);
   const { routine, note, color } = outcomes[outcome];
   const time = (outcome === 'taken' || outcome === 'skipped') && toMillis(alert.userLastActionAt ?? alert.resolvedAt);
-  return { label: alert.alertType === 'note' ? note : routine, color, answeredAt: time ? clockTime(time) : '' };
+  const answeredAt = time ? clockOf(alert.seniorProfileId).hourOf(new Date(time)) : '';
+  return { label: alert.alertType === 'note' ? note : routine, color, answeredAt };
 }
 
 /** What needs the caregiver stands where nobody has to look for it. The rest keeps its order. */
@@ -95,14 +98,14 @@ const specialtyLabels: Partial<Record<string, string>> = {
 /** The local midnight of a day such as "2026-07-04". */
 export const localDate = (text: string): Date => new Date(`${text}T00:00`);
 
-function formatAppointmentDay(text: string, now: Date): string {
+function formatAppointmentDay(text: string, today: Date): string {
   const date = localDate(text);
-  return ['Today', 'Tomorrow'][daysBetween(now, date)] ?? shortDate(date);
+  return ['Today', 'Tomorrow'][daysBetween(today, date)] ?? shortDate(date);
 }
 
 /** "Cardiologist - Tomorrow at 2:00 PM". */
-export function formatAppointment(visit: Routine, now: Date): string {
+export function formatAppointment(visit: Routine, today: Date): string {
   const label = specialtyLabels[visit.appointmentSpecialty ?? ''] ?? (visit.appointmentDoctor || 'Appointment');
   const time = displayTime(visit.appointmentTime, '12');
-  return `${label} - ${formatAppointmentDay(visit.appointmentDate!, now)}${time && ` at ${time}`}`;
+  return `${label} - ${formatAppointmentDay(visit.appointmentDate!, today)}${time && ` at ${time}`}`;
 }

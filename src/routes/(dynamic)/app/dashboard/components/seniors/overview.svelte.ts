@@ -1,6 +1,7 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { syncRoutineTitles, syncSeniorDevices, syncUpcomingAppointments } from '#stores/links/seniorOverview.ts';
+import { clockOf } from '#stores/records/clocks.ts';
 import { deviceCache } from '#stores/records/declarations.ts';
 import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
@@ -45,8 +46,8 @@ function follow<Value>(start: Start<Value>, isWanted = () => true): Live<Value> 
 }
 
 /** What a senior's card shows, live: the devices always, and what only the open card shows from when it is wanted. */
-export function createOverview(seniorId: string, now: () => Date, areDetailsWanted: () => boolean) {
-  const today = $derived(dateText(now()));
+export function createOverview(seniorId: string, areDetailsWanted: () => boolean) {
+  const today = $derived(dateText(clockOf(seniorId).today));
   let wasWanted = false;
   const hasDetails = $derived.by(() => (wasWanted ||= areDetailsWanted()));
   const followDetail = <Value>(start: Start<Value>) => follow(start, () => hasDetails);
