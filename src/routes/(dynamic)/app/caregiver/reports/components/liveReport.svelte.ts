@@ -1,4 +1,5 @@
 import { fetchReportData, subscribeMedRoutines, type ReportData } from '#stores/activity/reportData.ts';
+import { clockOf } from '#stores/records/clocks.ts';
 import { rangeMoments, type DateRange } from '#ui/pickers/dateRange.ts';
 
 /** A skeleton that went away sooner would only flicker. */
@@ -34,15 +35,18 @@ export function createLiveReport() {
     isAnswered = hasFailed = false;
     const timer = setTimeout(() => (isWaiting = false), shortestWait);
 
-    let routineIds: string | undefined;
+    const days = rangeMoments(range);
+    let latestLists: string | null = null;
     let stopLists = () => {};
     // The routines come first: without them, a senior who only takes pills would seem to have no data.
     const stopRoutines = subscribeMedRoutines(seniorId, (routines) => {
-      const ids = routines?.map(({ id }) => id).join();
-      if (routines && ids === routineIds) return;
-      routineIds = ids;
+      // They also tell when her days begin.
+      const period = clockOf(seniorId).span(days.from, days.to);
+      const lists = routines && [period.from, period.to, ...routines.map(({ id }) => id)].join();
+      if (routines && lists === latestLists) return;
+      latestLists = lists;
       stopLists();
-      if (routines) stopLists = fetchReportData(seniorId, routines, rangeMoments(range), handleData);
+      if (routines) stopLists = fetchReportData(seniorId, routines, period, handleData);
       else isAnswered = hasFailed = true;
     });
     stop = () => {
