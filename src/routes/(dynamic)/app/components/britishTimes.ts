@@ -1,8 +1,5 @@
 /* A caregiver's pages write times the British way, whatever the app's language. */
 
-const hourAndMinute = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
-const wholeDate = { weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' } as const;
-
 /** Making a format takes far longer than using one, so each is made once, when it is first needed. */
 function formatter(options: Intl.DateTimeFormatOptions): (moment: Date | number) => string {
   let format: Intl.DateTimeFormat | undefined;
@@ -13,10 +10,8 @@ function formatter(options: Intl.DateTimeFormatOptions): (moment: Date | number)
 }
 
 /** "08:04". */
-export const clockTime = formatter(hourAndMinute);
+export const clockTime = formatter({ hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 /** "Thu 5 Mar". */
 export const shortDate = formatter({ weekday: 'short', day: 'numeric', month: 'short' });
 /** "Thursday 5 March 2026". */
-export const longDate = formatter(wholeDate);
-/** "Thursday 5 March 2026 at 08:04". */
-export const longDateAndTime = formatter({ ...wholeDate, ...hourAndMinute });
+export const longDate = formatter({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });

@@ -1,9 +1,10 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 import { findHabit } from '#routines/habits.ts';
+import { clockOf } from '#stores/records/clocks.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { ActivityEvent } from '#stores/records/types.ts';
-import { clockTime } from '../../../components/britishTimes.ts';
+import { longDate } from '../../../components/britishTimes.ts';
 import {
   answerWord,
   fact,
@@ -129,12 +130,21 @@ export function activityDescription(event: ActivityEvent): string {
   return `${reading} — ${event.metadata?.isLow ? 'Low' : 'High'}`;
 }
 
+/** "Thursday 5 March 2026 at 08:04", and whose time that is, unless it's also the reader's. */
+export function activityTime({ seniorId, createdAt }: ActivityEvent): string {
+  if (!createdAt) return '';
+  const clock = clockOf(seniorId);
+  return join([`${longDate(clock.dayOf(createdAt))} at ${clock.hourOf(createdAt)}`, clock.name], ', ');
+}
+
+const hourOf = ({ seniorId }: ActivityEvent, moment: number) => clockOf(seniorId).hourOf(new Date(moment));
+
 function snoozeLine(event: ActivityEvent): string {
   const duration = fact(event, 'snoozeDuration')
     .replace(/(\d+)m/, '$1 min')
     .replace(/(\d+)h/, '$1 hr');
   const until = Number(fact(event, 'snoozedUntilMs'));
-  if (until) return `Next reminder at ${clockTime(until)}${around(' (snoozed ', duration, ')')}`;
+  if (until) return `Next reminder at ${hourOf(event, until)}${around(' (snoozed ', duration, ')')}`;
   return around('Snoozed ', duration) || 'Will be reminded again shortly';
 }
 
@@ -142,7 +152,7 @@ function missLine(event: ActivityEvent): string {
   const due = Number(fact(event, 'scheduledTimeMs'));
   if (!due) return 'No response to reminder';
   const minutes = Math.round((toMillis(event.createdAt) - due) / timeUnits.MINUTE);
-  return `Scheduled ${clockTime(due)} · No response${minutes > 0 ? ` after ${minutes} min` : ''}`;
+  return `Scheduled ${hourOf(event, due)} · No response${minutes > 0 ? ` after ${minutes} min` : ''}`;
 }
 
 function vitalLines(event: ActivityEvent, seniorName: string): string[] {

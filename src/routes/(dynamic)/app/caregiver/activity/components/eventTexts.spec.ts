@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { seniorZones } from '#stores/records/declarations.ts';
 import type { ActivityEvent } from '#stores/records/types.ts';
-import { activityDescription, activityDetailLines } from './eventDetails.ts';
+import { activityDescription, activityDetailLines, activityTime } from './eventDetails.ts';
 import { fellowOf } from './eventFacts.ts';
 import { activityByline, activityStatusColor, activityTitle } from './eventHeadline.ts';
 
@@ -35,6 +36,17 @@ test.each<[type: string, subtitle: string, metadata: unknown, row: string]>([
   const event = { type, subtitle, metadata, createdAt: at(14, 30) } as ActivityEvent;
   const texts = [activityTitle(event, 'Mum', ''), activityDescription(event), ...activityDetailLines(event, 'Mum')];
   expect([activityStatusColor(event), ...texts].join(' | ')).toBe(row);
+});
+
+test("an event stands in the senior's time, which has a name where it isn't the reader's", () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const metadata: unknown = { scheduledTimeMs: Date.parse('2026-12-27T07:00Z') };
+  const event = { type: 'routine_missed', seniorId: 'mum', createdAt: '2026-12-27T07:35Z', metadata } as ActivityEvent;
+  expect(activityTime(event)).toMatch(/27 December 2026 at 02:35$/);
+  seniorZones.set({ mum: { routines: 'Europe/Berlin', devices: '' } });
+  expect(activityTime(event)).toMatch(/27 December 2026 at 08:35, Berlin time$/);
+  expect(activityDetailLines(event, 'Mum')).toEqual(['Scheduled 08:00 · No response after 35 min']);
 });
 
 test.each([
