@@ -41,6 +41,8 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
   await manageSenior(page, backend, senior, caregiver);
   await expect.poll(() => page.evaluate(() => localStorage['stores.routines'])).toContain('Asia/Tokyo');
   await page.goto('/app/senior/routine/add/medication/');
+  const [hour] = /\d\d:/.exec(await page.getByRole('main').getByText('Tokyo time, now').innerText())!;
+  await expect(page.getByRole('button', { name: `Time ${hour}` })).toBeVisible();
 
   await save(page).click();
   await expect(page.getByRole('alert').getByText('Please add at least one medication.')).toBeVisible();
@@ -119,7 +121,7 @@ test('a form with changes lets nobody go unasked, and leads on to where they wer
 }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
   await page.setViewportSize(wide);
-  await backend.documents.set(`routines/${uid}`, aHabit(uid));
+  await backend.documents.set(`routines/${uid}`, aHabit(uid, { timezone: 'Asia/Tokyo' }));
   await openForm(page, uid);
   await expect(save(page)).toBeDisabled();
 
@@ -131,7 +133,11 @@ test('a form with changes lets nobody go unasked, and leads on to where they wer
   await name.fill('Feed the dog');
   await save(page).click();
   await expect.poll(() => path(page)).toBe('/app/dashboard/');
-  expect(await backend.documents.get(`routines/${uid}`)).toMatchObject({ title: 'Feed the dog', time: '09:00' });
+  expect(await backend.documents.get(`routines/${uid}`)).toMatchObject({
+    title: 'Feed the dog',
+    time: '09:00',
+    timezone: 'Asia/Tokyo'
+  });
 
   await page.getByRole('link', { name: 'Routine' }).click();
   await page.getByRole('button', { name: /^Feed the dog/ }).click();

@@ -51,7 +51,7 @@ export function timestampToDateString(moment: Moment | null | undefined): string
   return date && !isNaN(date.getTime()) ? date.toISOString().slice(0, 10) : getTodayDateString();
 }
 
-/** The device's own date: the day on which the person who sets a reminder lives. */
+/** The device's own date. */
 export const getTodayDateString = (): string => formatDate(today());
 
 export const getCurrentTimeString = (): string => formatTime(parseTime(undefined));

@@ -1,4 +1,5 @@
-import { getCurrentTimeString, getTodayDateString } from '#ui/pickers/dateValues.ts';
+import type { Clock } from '#stores/records/clocks.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 
@@ -77,10 +78,10 @@ export function formatMinutes(minutes: number): string {
   return `${Math.floor(minutes / 60)} hr${rest ? ` ${rest} min` : ''}`;
 }
 
-export const isDateBeforeToday = (date: string) => date < getTodayDateString();
+export const isDateBeforeToday = (date: string, clock: Clock) => date < dateText(clock.today);
 
 /** The current minute has passed, too: its alarm would come too late. A day without a time lasts until midnight. */
-export function isDateTimeInPast(date: string, time: string | undefined): boolean {
-  if (date !== getTodayDateString()) return isDateBeforeToday(date);
-  return !!time && formatTimeOfDay(time) <= getCurrentTimeString();
+export function isDateTimeInPast(date: string, time: string | undefined, clock: Clock): boolean {
+  if (date !== dateText(clock.today)) return isDateBeforeToday(date, clock);
+  return !!time && formatTimeOfDay(time) <= clock.now;
 }

@@ -1,4 +1,5 @@
 import type { Problems } from '#lib/multi/utils/findProblems.ts';
+import type { Clock } from '#stores/records/clocks.ts';
 import type { Routine } from '#stores/records/types.ts';
 import type { RoutineValues } from './routineValues.ts';
 
@@ -7,6 +8,8 @@ export interface FieldsProps {
   problems: Problems;
   /** What to think about before saving, such as a date in the past. */
   warning: string;
+  /** By which the routine rings. */
+  clock: Clock;
   isNew: boolean;
 }
 
@@ -41,7 +44,7 @@ export interface RoutineForm {
   findProblems?(values: RoutineValues, check: (values: object) => Problems): Problems;
   /** By field, a second problem that goes when the field changes. */
   sharedProblems?: Partial<Record<string, string>>;
-  findWarning?(values: RoutineValues, isNew: boolean): string;
+  findWarning?(values: RoutineValues, clock: Clock, isNew: boolean): string;
   /** What the card around the form shows while it is typed; by default the title that would be saved. */
   cardHead?(values: RoutineValues, routine: Routine): { title?: string; time?: string; frequency?: string };
 }

@@ -1,10 +1,10 @@
 import { isDateBeforeToday, isDateTimeInPast, isFrequencyType } from '#routines/schedule.ts';
+import { clockIn, subjectClock, type Clock } from '#stores/records/clocks.ts';
 import type { Routine } from '#stores/records/types.ts';
+import { dateText } from '#ui/pickers/dateRange.ts';
 import {
   dateStringsToTimestamps,
   dateStringToTimestamp,
-  getCurrentTimeString,
-  getTodayDateString,
   timestampToDateString,
   WEEKDAY_LONG_TO_SHORT,
   WEEKDAY_SHORT_CODES,
@@ -69,13 +69,13 @@ export interface RoutineValues {
   notes: string;
 }
 
-export const newValues = (): RoutineValues => ({
+export const newValues = (clock = subjectClock()): RoutineValues => ({
   isActive: true,
 
-  time: getCurrentTimeString(),
+  time: clock.now,
   frequencyType: 'every-day',
   selectedDays: [...WEEKDAY_SHORT_CODES],
-  specificDate: getTodayDateString(),
+  specificDate: dateText(clock.today),
   specificDates: [],
   intervalValue: 1,
   hasEndDate: false,
@@ -129,12 +129,13 @@ const readDays = ({ selectedDays }: Routine) =>
 export function readValues(routine: Routine): RoutineValues {
   const days = readDays(routine);
   return {
-    ...newValues(),
+    ...newValues(clockIn(routine.timezone)),
     isActive: routine.isActive,
     time: routine.time || '08:00',
     frequencyType: isFrequencyType(routine.frequencyType) ? routine.frequencyType : 'every-day',
     ...(routine.frequencyType === 'select-days' && days.length && { selectedDays: days }),
-    ...(routine.frequencyType === 'one-time-only' && { specificDate: timestampToDateString(routine.specificDate) }),
+    ...(routine.frequencyType === 'one-time-only' &&
+      routine.specificDate && { specificDate: timestampToDateString(routine.specificDate) }),
     specificDates: routine.specificDates.map(timestampToDateString),
     intervalValue: routine.intervalValue ?? 1,
     hasEndDate: !!routine.endDate,
@@ -171,12 +172,13 @@ export function toSchedule(values: RoutineValues) {
 export const pastWarning = "Warning: The selected date/time is in the past — reminders won't trigger for past dates.";
 
 /** Says so when the routine would never ring because its day, or its last day, is over. */
-export function findWarning(values: RoutineValues): string {
+export function findWarning(values: RoutineValues, clock: Clock): string {
   const { frequencyType, specificDate, endDate, time } = values;
-  const hasEnded = frequencyType === 'every-x-hours' ? isDateBeforeToday(endDate) : isDateTimeInPast(endDate, time);
+  const hasEnded =
+    frequencyType === 'every-x-hours' ? isDateBeforeToday(endDate, clock) : isDateTimeInPast(endDate, time, clock);
   const isOver =
     frequencyType === 'one-time-only'
-      ? !!specificDate && isDateTimeInPast(specificDate, time)
+      ? !!specificDate && isDateTimeInPast(specificDate, time, clock)
       : frequencyType !== 'specific-dates' && values.hasEndDate && !!endDate && hasEnded;
   return isOver ? pastWarning : '';
 }

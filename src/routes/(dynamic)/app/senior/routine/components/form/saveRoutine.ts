@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { getDeviceTimezone } from '#stores/records/clocks.ts';
+import { clockOf } from '#stores/records/clocks.ts';
 import { completeMilestone, logAnalyticsEvent } from '#stores/services/analytics.ts';
-import { activeSeniorProfileId, linkedDevices, profile, routines, user } from '#stores/records/declarations.ts';
+import { activeSeniorProfileId, profile, routines, user } from '#stores/records/declarations.ts';
 import { normalizeRoutine } from '#stores/records/normalizers.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Routine, RoutineTypeCode, Time } from '#stores/records/types.ts';
@@ -18,19 +18,6 @@ import { toSchedule, trimTexts, type RoutineValues } from './routineValues.ts';
 const clientError = errorReporter('src/routes/tovira/(dynamic)/app/senior/routine');
 const pageOf = (kind: RoutineTypeCode, page: string) =>
   `src/routes/tovira/(dynamic)/app/senior/routine/${page.replace('*', kind)}/+page`;
-
-/** Somebody else's routines ring where that person lives, which their other routines tell, or their own phone. */
-function findTimezone(seniorProfileId: string): string {
-  if (seniorProfileId === get(user)?.uid) return getDeviceTimezone();
-  const others = get(routines);
-  const known = others.find(({ createdByRole }) => createdByRole === 'senior') ?? others[0];
-  const [ownDevice] = get(linkedDevices)
-    .filter(
-      ({ timezone, linkedSeniors }) => timezone && linkedSeniors[seniorProfileId]?.linkedViaCode?.startsWith('auto-')
-    )
-    .sort((one, other) => toMillis(other.lastActive) - toMillis(one.lastActive));
-  return known?.timezone || ownDevice?.timezone || getDeviceTimezone();
-}
 
 function toFields(kind: RoutineTypeCode, values: RoutineValues) {
   return {
@@ -53,7 +40,7 @@ export async function createRoutine(kind: RoutineTypeCode, values: RoutineValues
     createdByProfileId: identity.uid,
     routineTypeCode: kind,
     reminderIcon: 'reminder-icon-one',
-    timezone: findTimezone(seniorProfileId),
+    timezone: clockOf(seniorProfileId).zone,
     // The newest one comes first.
     sortOrderValue: places.length ? Math.min(...places) - 1 : 0,
     photos: [],
@@ -100,14 +87,14 @@ export async function updateRoutine(kind: RoutineTypeCode, known: Routine, value
     const { data } = normalizeRoutine(stored);
     // A second try after a broken connection finds what the first one wrote. Writing it again would end a snoozed dose.
     isStored = names.every((name) => isSame(data[name], fields[name]));
-    return !isStored && names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
+    // An hour that was chosen by one clock means nothing by another.
+    if (isStored || data.timezone !== known.timezone) return false;
+    return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
   }
 
   const changes = {
     ...fields,
-    updatedBy: seniorId || uid || '',
-    // Another person's routine keeps ringing at their hour.
-    ...((!seniorId || seniorId === uid) && { timezone: getDeviceTimezone() })
+    updatedBy: seniorId || uid || ''
   };
   let isWritten: boolean;
   try {

@@ -61,8 +61,8 @@ export const doctorAppointmentForm: RoutineForm = {
   },
   sharedProblems: { appointmentDate: 'dateTime', appointmentTime: 'dateTime' },
 
-  findWarning: ({ appointmentDate, appointmentTime }) =>
-    appointmentDate && isDateTimeInPast(appointmentDate, appointmentTime) ? pastWarning : '',
+  findWarning: ({ appointmentDate, appointmentTime }, clock) =>
+    appointmentDate && isDateTimeInPast(appointmentDate, appointmentTime, clock) ? pastWarning : '',
 
   toRecord: (values) => ({
     title: titleOf(values),

@@ -48,10 +48,10 @@ export const safetyCheckInForm: RoutineForm = {
 
   findProblems: (values, check) => check({ ...values, specificTime: values.time }),
 
-  findWarning(values, isNew) {
-    if (values.frequencyType !== 'one-time-only') return findWarning({ ...values, time: timeOf(values) });
-    if (isNew) return values.checkInWindow === 'specific-time' && values.time ? findWarning(values) : '';
-    return values.specificDate && isDateBeforeToday(values.specificDate)
+  findWarning(values, clock, isNew) {
+    if (values.frequencyType !== 'one-time-only') return findWarning({ ...values, time: timeOf(values) }, clock);
+    if (isNew) return values.checkInWindow === 'specific-time' && values.time ? findWarning(values, clock) : '';
+    return values.specificDate && isDateBeforeToday(values.specificDate, clock)
       ? "Warning: The selected date is in the past — reminders won't trigger for past dates."
       : '';
   },
