@@ -1,5 +1,6 @@
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 import { twoDigits } from '#lib/multi/utils/time.ts';
+import { subjectClock } from '#stores/records/clocks.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { ScheduleStatus, Time, UserAction } from '#stores/records/types.ts';
 import type { Hue } from '#ui/theme/look.ts';
@@ -26,13 +27,14 @@ export const userActions: { value: UserAction; label: string; iconClass: string 
 export const findChoice = <Choice extends { value: string; label: string }>(choices: Choice[], value: string): Choice =>
   choices.find((choice) => choice.value === value) ?? { ...choices[0]!, label: capitalizeFirst(value) };
 
-/** "05/03/2026 08:04:21", local; the short form has two digits of the year. */
+/** "05/03/2026 08:04:21", by the clock of the person on screen; the short form has two digits of the year. */
 export function formatMoment(time: Time | null | undefined, form: 'long' | 'short' = 'long'): string {
   const millis = typeof time === 'object' && toMillis(time);
   if (!millis) return '—';
   const date = new Date(millis);
-  const year = date.getFullYear();
-  const padded = (...parts: number[]) => parts.map(twoDigits);
-  const day = padded(date.getDate(), date.getMonth() + 1, form === 'long' ? year : year % 100);
-  return `${day.join('/')} ${padded(date.getHours(), date.getMinutes(), date.getSeconds()).join(':')}`;
+  const clock = subjectClock();
+  const day = clock.dayOf(date);
+  const year = day.getFullYear();
+  const parts = [day.getDate(), day.getMonth() + 1, form === 'long' ? year : year % 100];
+  return `${parts.map(twoDigits).join('/')} ${clock.hourOf(date)}:${twoDigits(date.getSeconds())}`;
 }
