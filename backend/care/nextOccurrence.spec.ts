@@ -138,7 +138,7 @@ const cities: Record<string, string> = {
 
 /** "Mo+1 08:00 ✓ (Berlin)": UTC, in the week after that of Monday, 2 February 2026; the zone is where it was planned. */
 function readAlarms(text: string): Alarm[] {
-  const found = text.matchAll(/\b(\w\w)([+-]\d)? (\d\d):(\d\d):?(\d\d)? ?([✓–])?(?: \((.+?)\))?/g);
+  const found = text.matchAll(/\b(\w\w)([+-]\d)? (\d\d):(\d\d):?(\d\d)?(?: ([✓–]))?(?: \((.+?)\))?/g);
   return [...found].map(([, day = '', weeks, hours, minutes, seconds, sign, city = '']) => {
     const date = 2 + weekdays.findIndex((name) => name.startsWith(day.toLowerCase())) + 7 * Number(weeks ?? 0);
     const at = new Date(Date.UTC(2026, 1, date, Number(hours), Number(minutes), Number(seconds ?? 0)));
@@ -217,6 +217,10 @@ describe('the next alarm', () => {
     daily 09:00 (and then it is taken)     | Mo 08:10    | Mo 08:00 ✓            | Mo 09:00          | Tu 09:00
     once on Mo 08:00 (was 20:00)           | Mo 12:00    |                       | Mo 20:00          | none
     once on Tu 07:00 (was Mo 20:00)        | Mo 21:00    | Mo 20:00 ✓            |                   | Tu 07:00
+    once on Mo 20:00, in Tokyo             | Mo 18:00    |                       | Mo 19:00 (Berlin) | Mo 19:00
+    once on Mo 08:00 (was 20:00), in Tokyo | Mo 18:00    |                       | Mo 19:00 (Berlin) | none
+    once on Mo 20:00, in New York          | Mo 18:00    |                       | Mo 19:00 (Berlin) | Tu 01:00
+    once on Mo 20:00, in New York          | Mo 19:10    | Mo 19:00 ✓ (Berlin)   |                   | none
     daily 07:00 (was 20:00), until Tu      | Mo 21:00    | Mo 20:00 ✓            | Tu 20:00          | Tu 20:00
     every 7 days (was 30) 08:00, until Mo  | Mo 12:00    | Mo-4 08:00 ✓          | We 08:00          | none
   `;

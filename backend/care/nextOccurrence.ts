@@ -74,6 +74,8 @@ export function toMoment(date: CalendarDate, minutes: number, zone: string): Dat
 
 export const dayAt = (moment: Date, zone: string) => toCalendarDate(fromAbsolute(moment.getTime(), zone));
 
+const ownDay = ({ at, timezone }: Moment) => dayAt(at, toZone(timezone));
+
 const isSameDay = (one: Date, other: Date, timezone: string) =>
   dayAt(one, toZone(timezone)).compare(dayAt(other, toZone(timezone))) === 0;
 
@@ -193,6 +195,9 @@ function usualDistance({ frequencyType, intervalValue, selectedDays }: Schedule)
   return Math.min(...picked.map((one, index) => (picked[index + 1] ?? picked[0]! + 7) - one)) * day;
 }
 
+/** Dates that were picked one by one. */
+const isPicked = ({ frequencyType }: Schedule) => ['specific-dates', 'one-time-only'].includes(frequencyType);
+
 /** Tells whether two doses would be on one day, or too near to each other. */
 function distanceRule(schedule: Schedule): (one: Moment, other: Moment) => boolean {
   const usual = usualDistance(schedule);
@@ -202,6 +207,8 @@ function distanceRule(schedule: Schedule): (one: Moment, other: Moment) => boole
     const distance = Math.abs(one.at.getTime() - other.at.getTime());
     if (distance < least) return true;
     if (schedule.frequencyType === 'every-x-hours' || distance >= 2 * day) return false;
+    // A picked date has one dose, also when it was taken by the clock of another place.
+    if (isPicked(schedule)) return ownDay(one).compare(ownDay(other)) === 0;
     // After a flight east the next morning's dose is due while the old clock still shows the day of the last one.
     return [one, other].every(({ timezone }) => isSameDay(one.at, other.at, timezone));
   };
@@ -237,13 +244,17 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Date | und
   }
 
   const next = findAfter(now, isHeldBack);
-  if (!coming || !isMedicine || schedule.frequencyType === 'one-time-only') return next;
+  if (!coming || !isMedicine) return next;
   if (isPastEnd(schedule, coming) || isHeldBack(coming) || (next && next <= coming.at)) return next;
+  if (schedule.frequencyType === 'one-time-only') {
+    // Another hour was chosen, also one that is over; another zone only came with a journey.
+    const planned = nextOccurrence({ ...schedule, timezone: coming.timezone }, new Date(coming.at.getTime() - 1));
+    return next ?? (planned?.getTime() === coming.at.getTime() ? planned : undefined);
+  }
   const due = findAfter(last?.at ?? createdAt, (one) => !!last && isTooClose(one, last));
   if (due && due <= now) return coming.at;
   // A date that was picked, and the last day of a plan, have no other day that makes up for them.
-  const isPicked = schedule.frequencyType === 'specific-dates';
-  if (next && !(isPicked && !isSameDay(next, coming.at, timezone))) return next;
+  if (next && !(isPicked(schedule) && !isSameDay(next, coming.at, timezone))) return next;
   const zone = toZone(timezone);
   const midnight = toMoment(dayAt(coming.at, zone), 0, zone);
   const moved = nextOccurrence(schedule, new Date(midnight.getTime() - 1), start);
