@@ -154,6 +154,26 @@ test('a break of the line right after the first paint costs neither the page nor
   await expect(page.getByRole('listbox')).toBeVisible();
 });
 
+test('a browser that asks only once for a file gets the services by a fresh start, also after a reload', async ({
+  newPerson,
+  allowErrors
+}) => {
+  allowErrors(/./); // The clock leaps over whatever the start has under way.
+  const { page } = await newPerson({ role: 'senior' });
+  // The clock of the tests hides how the page was opened.
+  await page.addInitScript(() => Object.assign(performance, { getEntriesByType: () => [{ type: 'reload' }] }));
+  // As with a file that Firefox failed to get, no import of this one will ever succeed on the page.
+  await page.route('**/_app/**/*.js', async (route) => {
+    const code = await (await fetch(plainAddress(route.request()))).text();
+    const body = code.includes(inServices) ? 'throw new Error("broken off");' : code;
+    await route.fulfill({ body, contentType: 'text/javascript' });
+  });
+  await page.goto('/app/dashboard/');
+  await expect(loader(page)).toHaveCount(0);
+  await page.unrouteAll({ behavior: 'wait' });
+  await expect.poll(() => page.clock.runFor(5000).then(() => toaster(page).count()), { timeout: 40_000 }).toBe(1);
+});
+
 test('while the services are missing, no question follows to the next page, and an ended session shows nothing', async ({
   newPerson,
   backend,

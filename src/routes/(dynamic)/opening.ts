@@ -93,7 +93,7 @@ const wasReloaded = () =>
   (performance.getEntriesByType('navigation') as PerformanceNavigationTiming[])[0]?.type === 'reload';
 
 /** The break has cost the page other files too. What somebody has typed is worth more than those. */
-function handleOnline(): void {
+function reloadUnlessTyping(): void {
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   if ([...fields].every(({ value, defaultValue }) => value === defaultValue)) location.reload();
 }
@@ -104,18 +104,19 @@ export async function loadServices(): Promise<Component> {
   for (let triesInVain = 0; ; await delay(pauseBetweenTries)) {
     try {
       const { default: Services } = await importServices();
-      window.removeEventListener('online', handleOnline);
+      window.removeEventListener('online', reloadUnlessTyping);
       if (!hasHandedOver) handOver?.();
       hasHandedOver = true;
       return Services;
     } catch {
       // The network broke off meanwhile. The page can be read.
-      window.addEventListener('online', handleOnline);
+      window.addEventListener('online', reloadUnlessTyping);
       await removeBootLoader();
-      // If it isn't the line, a new release has replaced the file, or an older browser never asks again for one that it
-      // once failed to get. Then only a fresh start helps, and a second one wouldn't.
+      // If it isn't the line, a new release has replaced the file, or the browser never asks again for one that it once
+      // failed to get: Firefox doesn't. Then only a fresh start helps. The next one leaves a minute to read the page.
       triesInVain = (await isSiteInReach()) ? triesInVain + 1 : 0;
       if (triesInVain === 3 && !wasReloaded()) location.reload();
+      if (triesInVain >= 12) reloadUnlessTyping();
     }
   }
 }
