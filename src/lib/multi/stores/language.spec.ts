@@ -44,11 +44,14 @@ beforeEach(() => {
   };
 });
 
-test('a failed suggestion keeps the language that the user chose', async () => {
+test.each([
+  ['no suggestion', new Error('Out of order'), false],
+  ['one that comes at a later start', { languageCode: 'FR' }, true]
+])('the language that the user chose outlasts %s', async (_title, answer, isKnown) => {
   localStorage.setItem('multi.config.lag:v2', '"DE"');
-  service.answers['get-suggested-language-v2'] = new Error('Out of order');
+  service.answers['get-suggested-language-v2'] = answer;
   const { lag, gotSuggestedLag } = await start();
-  expect([get(lag), get(gotSuggestedLag)]).toEqual(['DE', false]);
+  expect([get(lag), get(gotSuggestedLag)]).toEqual(['DE', isKnown]);
 });
 
 test.each([

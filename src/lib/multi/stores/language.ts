@@ -202,8 +202,8 @@ async function loadSuggestedLanguage(): Promise<void> {
   const languageBefore = get(config.lag);
   try {
     const found = await request<Suggestion>({ languageCode: '' }, 'get-suggested-language-v2');
-    // Who has picked a language while the answer was on its way knows better.
-    if (get(config.lag) === languageBefore) config.lag.set(found.languageCode);
+    // Who has picked a language knows better: while the answer was on its way, or at a start to which none came.
+    if (languageBefore === 'US' && get(config.lag) === 'US') config.lag.set(found.languageCode);
     config.suggestedLag.set(found.languageCode);
     config.gotSuggestedLag.set(true);
     config.detectedIp.set(found.ip ?? '');
