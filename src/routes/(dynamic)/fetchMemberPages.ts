@@ -1,8 +1,8 @@
 import { preloadCode } from '$app/navigation';
 import type { RouteId } from '$app/types';
+import { awaitNextChance } from '#lib/multi/utils/awaitNextChance.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import { onNextReconnect } from '#stores/services/network.ts';
 
 const depthOf = (route: string) => route.split('/').length;
 
@@ -19,14 +19,7 @@ const loaders = [
 
 /** The page that is open gets the line and the processor first. */
 const headStart = 2 * timeUnits.SECOND;
-
-/** A line can also come back without the browser's noticing. */
-function awaitNextChance(): Promise<void> {
-  return new Promise((resolve) => {
-    const stop = onNextReconnect(resolve);
-    setTimeout(() => (stop(), resolve()), timeUnits.MINUTE);
-  });
-}
+const longestPause = timeUnits.MINUTE;
 
 /**
  * Members go on using the app when the network drops, so all their pages are fetched ahead. One at a time: all at once
@@ -37,13 +30,13 @@ export function fetchMemberPages(): () => void {
   void delay(headStart).then(async () => {
     const waiting = [...loaders];
     for (const load of waiting) {
-      // Older browsers never ask again for a file that they once failed to get.
-      while (!navigator.onLine && !isStopped) await awaitNextChance();
+      // Firefox, and older browsers, never ask again for a file that they once failed to get.
+      while (!navigator.onLine && !isStopped) await awaitNextChance(longestPause);
       if (isStopped) return;
       await load().catch(async () => {
         // One more try at the end; after that it is fetched when it is opened.
         if (waiting.indexOf(load) === waiting.lastIndexOf(load)) waiting.push(load);
-        await awaitNextChance();
+        await awaitNextChance(longestPause);
       });
     }
   });

@@ -5,6 +5,7 @@ import { addBuiltInTexts } from '../texts/builtInTexts.ts';
 import { dialogTexts } from '../texts/dialogTexts.ts';
 import { pluginErrorsTexts } from '../texts/pluginErrorsTexts.ts';
 import type { ListRecord, StringRecord } from '../texts/records.ts';
+import { awaitNextChance } from '../utils/awaitNextChance.ts';
 import { logBootStep } from '../utils/boot.ts';
 import { flavorKeyNamespace, languageApiUrl } from '../utils/build.ts';
 import { errorReporter } from '../utils/clientError.ts';
@@ -12,7 +13,6 @@ import { timeUnits } from '../utils/constants.ts';
 import { http } from '../utils/http.ts';
 import { pickLike } from '../utils/plainData.ts';
 import { delay } from '../utils/time.ts';
-import { isPageVisible } from '../utils/visibility.ts';
 import * as config from './config.ts';
 import { isInitializingLists, listItems, usableItems } from './list.ts';
 import { areTextsAtHand, isInitializingStrings, stringItems, usableStrings } from './string.ts';
@@ -155,17 +155,6 @@ export function reloadLanguage(): Promise<void> {
 
 const shortestPause = 10 * timeUnits.SECOND;
 const longestPause = 10 * timeUnits.MINUTE;
-
-/** Until the network returns, or somebody to the page. A line can also return unnoticed, so time is a chance, too. */
-function awaitNextChance(pause: number): Promise<void> {
-  const chances = new AbortController();
-  const { signal } = chances;
-  return new Promise<void>((resolve) => {
-    window.addEventListener('online', () => resolve(), { signal });
-    document.addEventListener('visibilitychange', () => isPageVisible() && resolve(), { signal });
-    void delay(pause).then(resolve);
-  }).finally(() => chances.abort());
-}
 
 let isWaiting = false;
 

@@ -8,6 +8,7 @@ import { setActivationExtraFieldsProvider } from '#lib/app-template/stores/activ
 import { resetInterface } from '#lib/app-template/stores/model.ts';
 import { addBuiltInTexts } from '#lib/multi/texts/builtInTexts.ts';
 import { tvTexts } from '#lib/multi/texts/tvTexts.ts';
+import { awaitNextChance } from '#lib/multi/utils/awaitNextChance.ts';
 import { awaitBootStep, inStartTime, removeBootLoader } from '#lib/multi/utils/boot.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
@@ -39,12 +40,6 @@ const source = '[TV +layout]';
 const clientError = errorReporter('src/tovira/routes/tv/+layout');
 const pauseBetweenSignIns = 30 * timeUnits.SECOND;
 
-function awaitNextChance(): Promise<void> {
-  let stop = () => {};
-  const online = new Promise<void>((resolve) => (stop = on(window, 'online', () => resolve())));
-  return Promise.race([online, delay(pauseBetweenSignIns)]).finally(stop);
-}
-
 /** A TV is often up before its network, and nobody is there to start it again. */
 async function signIn(signal: AbortSignal): Promise<void> {
   while (!signal.aborted) {
@@ -53,7 +48,7 @@ async function signIn(signal: AbortSignal): Promise<void> {
       return void getTvDeviceId();
     } catch (error) {
       console.error(`${source} Anonymous auth failed — cannot proceed with Firestore operations:`, error);
-      await awaitNextChance();
+      await awaitNextChance(pauseBetweenSignIns);
     }
   }
 }
