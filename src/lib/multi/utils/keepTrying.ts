@@ -2,7 +2,8 @@ import { delay } from './time.ts';
 
 /**
  * For a part that is fetched after its page: `{#await keepTrying(() => import('./Part.svelte'))}`. It comes when the
- * line is back. A bare `import()` that fails there takes the whole page down.
+ * line is back; in Firefox, which never asks again for a file that it once failed to get, after a reload. A bare
+ * `import()` that fails there takes the whole page down.
  */
 export async function keepTrying<Part>(load: () => Promise<Part>): Promise<Part> {
   for (;;) {
