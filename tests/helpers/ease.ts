@@ -33,10 +33,11 @@ function findMisfits(): string[] {
   };
   const isSeen = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) &&
-    !element.closest('.sr-only, #svelte-announcer, [aria-hidden="true"], [inert], [data-scrolls-sideways] *');
+    !element.closest('.sr-only, #svelte-announcer, [aria-hidden="true"], [inert]');
   const sticksOut = (inner: DOMRect, outer: DOMRect) => inner.left < outer.left - 1 || inner.right > outer.right + 1;
 
   function isCutOff(box: DOMRect, parent: Element | null): boolean {
+    if (parent?.closest('[data-scrolls-sideways]')) return false;
     let canScrollTo = false;
     for (; parent; parent = parent.parentElement) {
       const { overflowX, overflowY, position, textOverflow } = getComputedStyle(parent);
