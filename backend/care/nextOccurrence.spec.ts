@@ -235,14 +235,16 @@ describe('the next alarm', () => {
   );
 
   it.each([
-    ['07:00', '2026-02-03T20:00Z'],
-    ['21:00', '2026-02-03T21:00Z']
-  ])('passes over no date that was picked, when its hour moves to %s', (time, expected) => {
+    ['07:00', 'UTC', 'Mo 20:30', 'Tu 20:00'],
+    ['21:00', 'UTC', 'Mo 20:30', 'Tu 21:00'],
+    ['07:00', 'UTC', 'Tu 12:00', 'Tu 20:00'],
+    ['15:00', 'Asia/Tokyo', 'Tu 05:00', 'Tu 20:00']
+  ])('passes over no date that was picked, when it moves to %s in %s at %s', (time, timezone, now, expected) => {
     const specificDates = ['2026-02-02', '2026-02-03', '2026-02-06'].map(noon);
-    const schedule = aSchedule({ frequencyType: 'specific-dates', specificDates, time, timezone: 'UTC' });
+    const schedule = aSchedule({ frequencyType: 'specific-dates', specificDates, time, timezone });
     const [taken, coming] = readAlarms('Mo 20:00 ✓ Tu 20:00') as [Alarm, Alarm];
     const past = { createdAt: noon('2026-02-01'), isMedicine: true, alarms: [taken], coming };
-    expect(nextAlarm(schedule, new Date('2026-02-02T20:30Z'), past)).toEqual(new Date(expected));
+    expect(nextAlarm(schedule, readMoment(now)!.at, past)).toEqual(readMoment(expected)!.at);
   });
 });
 

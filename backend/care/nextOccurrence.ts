@@ -254,9 +254,9 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Date | und
   const due = findAfter(last?.at ?? createdAt, (one) => !!last && isTooClose(one, last));
   if (due && due <= now) return coming.at;
   // A date that was picked, and the last day of a plan, have no other day that makes up for them.
-  if (next && !(isPicked(schedule) && !isSameDay(next, coming.at, timezone))) return next;
   const zone = toZone(timezone);
-  const midnight = toMoment(dayAt(coming.at, zone), 0, zone);
-  const moved = nextOccurrence(schedule, new Date(midnight.getTime() - 1), start);
-  return moved && moved > now && isSameDay(moved, coming.at, timezone) ? coming.at : next;
+  const isOfComingDay = (at: Date) => dayAt(at, zone).compare(ownDay(coming)) === 0;
+  if (next && !(isPicked(schedule) && !isOfComingDay(next))) return next;
+  const moved = nextOccurrence(schedule, new Date(toMoment(ownDay(coming), 0, zone).getTime() - 1), start);
+  return moved && isOfComingDay(moved) ? coming.at : next;
 }
