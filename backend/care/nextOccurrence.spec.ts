@@ -218,6 +218,7 @@ describe('the next alarm', () => {
     once on Mo 08:00 (was 20:00)           | Mo 12:00    |                       | Mo 20:00          | none
     once on Tu 07:00 (was Mo 20:00)        | Mo 21:00    | Mo 20:00 ✓            |                   | Tu 07:00
     once on Mo 20:00, in Tokyo             | Mo 18:00    |                       | Mo 19:00 (Berlin) | Mo 19:00
+    once on Mo 20:00, in Tokyo, a habit    | Mo 18:00    |                       | Mo 19:00 (Berlin) | Mo 19:00
     once on Mo 08:00 (was 20:00), in Tokyo | Mo 18:00    |                       | Mo 19:00 (Berlin) | none
     once on Mo 20:00, in New York          | Mo 18:00    |                       | Mo 19:00 (Berlin) | Tu 01:00
     once on Mo 20:00, in New York          | Mo 19:10    | Mo 19:00 ✓ (Berlin)   |                   | none

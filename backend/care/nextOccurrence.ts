@@ -244,13 +244,13 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Date | und
   }
 
   const next = findAfter(now, isHeldBack);
-  if (!coming || !isMedicine) return next;
-  if (isPastEnd(schedule, coming) || isHeldBack(coming) || (next && next <= coming.at)) return next;
+  if (!coming || isPastEnd(schedule, coming) || isHeldBack(coming) || (next && next <= coming.at)) return next;
   if (schedule.frequencyType === 'one-time-only') {
     // Another hour was chosen, also one that is over; another zone only came with a journey.
     const planned = nextOccurrence({ ...schedule, timezone: coming.timezone }, new Date(coming.at.getTime() - 1));
     return next ?? (planned?.getTime() === coming.at.getTime() ? planned : undefined);
   }
+  if (!isMedicine) return next;
   const due = findAfter(last?.at ?? createdAt, (one) => !!last && isTooClose(one, last));
   if (due && due <= now) return coming.at;
   // A date that was picked, and the last day of a plan, have no other day that makes up for them.
