@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import { newRoutine } from '../../backend/seed.ts';
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
+import { setLine } from '../helpers/lines.ts';
 import { manageSenior } from '../helpers/people.ts';
 import { path, wide } from '../helpers/screen.ts';
 
@@ -39,10 +40,13 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
   );
   const { page } = caregiver;
   await manageSenior(page, backend, senior, caregiver);
-  await expect.poll(() => page.evaluate(() => localStorage['stores.routines'])).toContain('Asia/Tokyo');
+  // Nothing of hers is known yet when the form opens.
+  await page.addInitScript(() => localStorage.removeItem('stores.seniorZones'));
+  await setLine(caregiver.context, 'slow');
   await page.goto('/app/senior/routine/add/medication/');
   const [hour] = /\d\d:/.exec(await page.getByRole('main').getByText('Tokyo time, now').innerText())!;
   await expect(page.getByRole('button', { name: `Time ${hour}` })).toBeVisible();
+  await setLine(caregiver.context, 'good');
 
   await save(page).click();
   await expect(page.getByRole('alert').getByText('Please add at least one medication.')).toBeVisible();
