@@ -16,7 +16,7 @@ import type { DeviceRecord, Routine, Time } from './types.ts';
 
 export interface Clock {
   readonly zone: string;
-  /** "Berlin", also on a device that shows the same. */
+  /** "Berlin", also on a device that shows the same. A device on a journey changes it. */
   readonly place: string;
   /** "Berlin time"; empty while this device shows the same. */
   readonly name: string;
@@ -108,6 +108,7 @@ function createClock(offset: Offset, findZone: () => string): Clock {
   });
   const now = following(() => hourOf(new Date()));
   const findPlace = () => findZone().split('/').at(-1)!.replaceAll('_', ' ');
+  const place = following(findPlace);
   const name = following(() => {
     const moment = Date.now();
     return offset(moment) === deviceOffset(moment) ? '' : `${findPlace()} time`;
@@ -118,7 +119,7 @@ function createClock(offset: Offset, findZone: () => string): Clock {
       return findZone();
     },
     get place() {
-      return findPlace();
+      return place();
     },
     get name() {
       return name();
