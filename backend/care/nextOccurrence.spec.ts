@@ -223,6 +223,7 @@ describe('the next alarm', () => {
     once on Mo 20:00, in New York          | Mo 18:00    |                       | Mo 19:00 (Berlin) | Tu 01:00
     once on Mo 20:00, in New York          | Mo 19:10    | Mo 19:00 ✓ (Berlin)   |                   | none
     daily 07:00 (was 20:00), until Tu      | Mo 21:00    | Mo 20:00 ✓            | Tu 20:00          | Tu 20:00
+    daily 07:00 (was 20:00), until Tu      | Mo 20:05    | Mo 20:00 ✓            | Tu 07:00          | Tu 08:00
     every 7 days (was 30) 08:00, until Mo  | Mo 12:00    | Mo-4 08:00 ✓          | We 08:00          | none
   `;
   const rows = cases.trim().split('\n').slice(1);
@@ -231,22 +232,27 @@ describe('the next alarm', () => {
     (routine, now, alarms, coming, expected) => {
       const { schedule, ...facts } = readRoutine(routine!);
       const past = { ...facts, alarms: readAlarms(alarms!), coming: readMoment(coming!) };
-      expect(nextAlarm(schedule, readMoment(now!)!.at, past)).toEqual(readMoment(expected!)?.at);
+      expect(nextAlarm(schedule, readMoment(now!)!.at, past)?.at).toEqual(readMoment(expected!)?.at);
     }
   );
 
   it.each([
-    ['07:00', 'UTC', 'Mo 20:30', 'Tu 20:00'],
-    ['21:00', 'UTC', 'Mo 20:30', 'Tu 21:00'],
-    ['07:00', 'UTC', 'Tu 12:00', 'Tu 20:00'],
-    ['15:00', 'Asia/Tokyo', 'Tu 05:00', 'Tu 20:00']
-  ])('passes over no date that was picked, when it moves to %s in %s at %s', (time, timezone, now, expected) => {
-    const specificDates = ['2026-02-02', '2026-02-03', '2026-02-06'].map(noon);
-    const schedule = aSchedule({ frequencyType: 'specific-dates', specificDates, time, timezone });
-    const [taken, coming] = readAlarms('Mo 20:00 ✓ Tu 20:00') as [Alarm, Alarm];
-    const past = { createdAt: noon('2026-02-01'), isMedicine: true, alarms: [taken], coming };
-    expect(nextAlarm(schedule, readMoment(now)!.at, past)).toEqual(readMoment(expected)!.at);
-  });
+    ['07:00', 'UTC', 'Mo 20:30', 'Tu 20:00', 'Tu 20:00'],
+    ['21:00', 'UTC', 'Mo 20:30', 'Tu 20:00', 'Tu 21:00'],
+    ['07:00', 'UTC', 'Tu 12:00', 'Tu 20:00', 'Tu 20:00'],
+    ['07:00', 'UTC', 'Mo 20:05', 'Tu 07:00', 'Tu 08:00'],
+    ['15:00', 'Asia/Tokyo', 'Tu 05:00', 'Tu 20:00', 'Tu 20:00'],
+    ['15:00', 'Asia/Tokyo', 'Mo 20:05', 'Tu 06:00 (Tokyo)', 'Tu 08:00']
+  ])(
+    'passes over no date that was picked: %s in %s at %s, when %s was to come: %s',
+    (time, timezone, now, coming, expected) => {
+      const specificDates = ['2026-02-02', '2026-02-03', '2026-02-06'].map(noon);
+      const schedule = aSchedule({ frequencyType: 'specific-dates', specificDates, time, timezone });
+      const alarms = readAlarms('Mo 20:00 ✓');
+      const past = { createdAt: noon('2026-02-01'), isMedicine: true, alarms, coming: readMoment(coming) };
+      expect(nextAlarm(schedule, readMoment(now)!.at, past)?.at).toEqual(readMoment(expected)!.at);
+    }
+  );
 });
 
 /** A visit at 10:30 in Berlin on Friday, 12 June 2026. */

@@ -76,6 +76,9 @@ export const dayAt = (moment: Date, zone: string) => toCalendarDate(fromAbsolute
 
 const ownDay = ({ at, timezone }: Moment) => dayAt(at, toZone(timezone));
 
+/** Whether each was planned for the same date by its own clock. */
+const isSameDate = (one: Moment, other: Moment) => ownDay(one).compare(ownDay(other)) === 0;
+
 const isSameDay = (one: Date, other: Date, timezone: string) =>
   dayAt(one, toZone(timezone)).compare(dayAt(other, toZone(timezone))) === 0;
 
@@ -208,7 +211,7 @@ function distanceRule(schedule: Schedule): (one: Moment, other: Moment) => boole
     if (distance < least) return true;
     if (schedule.frequencyType === 'every-x-hours' || distance >= 2 * day) return false;
     // A picked date has one dose, also when it was taken by the clock of another place.
-    if (isPicked(schedule)) return ownDay(one).compare(ownDay(other)) === 0;
+    if (isPicked(schedule)) return isSameDate(one, other);
     // After a flight east the next morning's dose is due while the old clock still shows the day of the last one.
     return [one, other].every(({ timezone }) => isSameDay(one.at, other.at, timezone));
   };
@@ -228,35 +231,49 @@ function beforeFirstHour(schedule: Schedule, createdAt: Date): Moment | undefine
  * called off isn't due again on the same day, nor before a good part of its usual distance has passed. And no change of the
  * plan loses a dose: if by the new plan it would have been due already, it comes when it was to.
  */
-export function nextAlarm(schedule: Schedule, now: Date, past: Past): Date | undefined {
+export function nextAlarm(schedule: Schedule, now: Date, past: Past): Moment | undefined {
   const { createdAt, isMedicine, alarms, coming } = past;
   const { timezone } = schedule;
   const isTooClose = isMedicine ? distanceRule(schedule) : (one: Moment, other: Moment) => +one.at === +other.at;
-  const isHeldBack = (one: Moment) => alarms.some((alarm) => alarm.isDone && isTooClose(one, alarm));
+  const done = alarms.filter(({ isDone }) => isDone).sort((one, other) => +one.at - +other.at);
+  const isHeldBack = (one: Moment) => done.some((dose) => isTooClose(one, dose));
   let last: Moment | undefined;
   for (const alarm of alarms) if (alarm.at <= now && !(last && last.at > alarm.at)) last = alarm;
   const start = last ?? beforeFirstHour(schedule, createdAt);
 
-  function findAfter(after: Date, isUnwanted: (one: Moment) => boolean): Date | undefined {
+  function findAfter(after: Date, isUnwanted: (one: Moment) => boolean): Moment | undefined {
     let at = nextOccurrence(schedule, after, start);
     while (at && isUnwanted({ at, timezone })) at = nextOccurrence(schedule, at, start ?? { at, timezone });
-    return at;
+    return at && { at, timezone };
   }
 
   const next = findAfter(now, isHeldBack);
-  if (!coming || isPastEnd(schedule, coming) || isHeldBack(coming) || (next && next <= coming.at)) return next;
+  /** A date that was picked, and the last day of a plan, have no other day that makes up for them. */
+  const isLost = (one: Moment) => !next || (isPicked(schedule) && !isSameDate(next, one));
+
+  /** A dose that would be lost because it comes too early waits until the one before it is half a day ago. */
+  function findWaiting(): Moment | undefined {
+    if (!isMedicine || usualDistance(schedule) !== day) return undefined;
+    const early = findAfter(now, (one) => done.some((dose) => isSameDate(one, dose)));
+    const before = early && done.findLast((dose) => isTooClose(early, dose));
+    if (!before || !isLost(early)) return undefined;
+    const at = new Date(before.at.getTime() + day / 2);
+    // After a flight east it may be past midnight by then. It still is the dose of its date, and not of the next.
+    return [early, before].map((one) => ({ at, timezone: one.timezone })).find((one) => isSameDate(one, early));
+  }
+
+  if (!coming || isPastEnd(schedule, coming) || isHeldBack(coming)) return findWaiting() ?? next;
+  if (next && next.at <= coming.at) return next;
   if (schedule.frequencyType === 'one-time-only') {
     // Another hour was chosen, also one that is over; another zone only came with a journey.
     const planned = nextOccurrence({ ...schedule, timezone: coming.timezone }, new Date(coming.at.getTime() - 1));
-    return next ?? (planned?.getTime() === coming.at.getTime() ? planned : undefined);
+    return next ?? (planned?.getTime() === coming.at.getTime() ? coming : undefined);
   }
   if (!isMedicine) return next;
   const due = findAfter(last?.at ?? createdAt, (one) => !!last && isTooClose(one, last));
-  if (due && due <= now) return coming.at;
-  // A date that was picked, and the last day of a plan, have no other day that makes up for them.
-  const zone = toZone(timezone);
-  const isOfComingDay = (at: Date) => dayAt(at, zone).compare(ownDay(coming)) === 0;
-  if (next && !(isPicked(schedule) && !isOfComingDay(next))) return next;
-  const moved = nextOccurrence(schedule, new Date(toMoment(ownDay(coming), 0, zone).getTime() - 1), start);
-  return moved && isOfComingDay(moved) ? coming.at : next;
+  if (due && due.at <= now) return coming;
+  if (!isLost(coming)) return next;
+  const midnight = toMoment(ownDay(coming), 0, toZone(timezone));
+  const moved = nextOccurrence(schedule, new Date(midnight.getTime() - 1), start);
+  return moved && isSameDate({ at: moved, timezone }, coming) ? coming : next;
 }

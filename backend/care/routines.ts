@@ -97,9 +97,8 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     const createdAt = routine.createdAt instanceof Date ? routine.createdAt : now;
     const next = nextAlarm(routine, now, { createdAt, isMedicine: medicines.length > 0, alarms, coming });
     if (!next) return [];
-    const { timezone } = coming?.at.getTime() === next.getTime() ? coming : own;
     const attempts = routine.routineTypeCode === 'safety-check-in' ? { checkInRetryCount: 0 } : {};
-    return [{ ...own, ...attempts, scheduledTime: next, timezone }];
+    return [{ ...own, ...attempts, scheduledTime: next.at, timezone: next.timezone }];
   }
 
   function replace(id: string, former: Found<Occurrence>[], next: Planned[], now: Date): void {
