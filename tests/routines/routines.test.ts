@@ -38,6 +38,10 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
     `routines/${senior.uid}`,
     aHabit(senior.uid, { timezone: 'Asia/Tokyo', sortOrderValue: 3 })
   );
+  // Those of the first versions have no time zone, and tell nothing of where she lives.
+  for (const id of ['old', 'older']) {
+    await backend.documents.set(`routines/${id}`, aHabit(senior.uid, { timezone: undefined, sortOrderValue: 4 }));
+  }
   const { page } = caregiver;
   await manageSenior(page, backend, senior, caregiver);
   // Nothing of hers is known yet when the form opens.
@@ -85,6 +89,13 @@ test('a caregiver far away adds medicines, and they are planned for the hour of 
       .poll(async () => (await backend.documents.get(`profiles/${uid}`))?.userEngagement)
       .toMatchObject({ milestones: { ROUT: { isCompleted: true } } });
   }
+
+  await openForm(page, 'old');
+  await page.getByLabel('Your own habit').fill('Feed the dog');
+  await save(page).click();
+  await expect.poll(() => path(page)).toBe('/app/senior/routine/');
+  const changed = await backend.documents.get('routines/old');
+  expect([changed!.title, changed!.timezone]).toEqual(['Feed the dog', undefined]);
 });
 
 test("a senior's first routine rings at the hour of her own device, whoever makes it", async ({

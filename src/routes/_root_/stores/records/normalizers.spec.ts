@@ -83,9 +83,9 @@ test.each<[string, Normalized<object>, StoredRecord | null]>([
   expect(data).toMatchObject(Object.fromEntries(filled));
 });
 
-test("a carer's device shows a routine without a time zone in its own, but never stores that", () => {
+test("a carer's device gives no time zone to a routine without one, and stores none", () => {
   const { timezone: _timezone, ...stored } = whole(normalizeRoutine);
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
   expect(normalizeRoutine(stored, true).updates).toEqual({ timezone: zone });
-  expect(normalizeRoutine(stored, false)).toMatchObject({ data: { timezone: zone }, updates: null });
+  expect(normalizeRoutine(stored, false)).toMatchObject({ data: { timezone: '' }, updates: null });
 });

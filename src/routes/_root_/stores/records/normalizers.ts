@@ -179,8 +179,8 @@ const formerFrequencies: Record<string, StoredRecord> = {
 };
 
 /**
- * A routine without a time zone is shown in the reader's. Only the senior's own device may store it as the routine's
- * (`isOwnRoutine`): a carer abroad would move the alarms.
+ * A routine without a time zone gets the device's, but only on the senior's own (`isOwnRoutine`): a carer abroad would
+ * move the alarms.
  */
 export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Normalized<Routine> {
   const missing = filler(stored);
@@ -198,7 +198,7 @@ export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Nor
     specificDate: null,
     intervalValue: null,
     endDate: null,
-    timezone: stored.timezone ?? Intl.DateTimeFormat().resolvedOptions().timeZone,
+    timezone: isOwnRoutine ? Intl.DateTimeFormat().resolvedOptions().timeZone : '',
     sortOrderValue: 0
   });
   missing.lists('selectedDays', 'specificDates', 'photos', 'meds', 'vitals');

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { noteZones } from '../records/clocks.ts';
+import { clockOf, noteZones } from '../records/clocks.ts';
 import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { transact, updateRecords } from '../services/writes.ts';
@@ -81,6 +81,8 @@ export function syncRoutines(seniorId: string): () => void {
     },
     (list) => {
       noteZones(seniorId, { routines: list });
+      // One that was stored without a time zone says nothing of where she lives; it is shown by her clock.
+      for (const routine of list) routine.timezone ||= clockOf(seniorId).zone;
       confirmed = list;
       routines.set(list.sort(compareRoutines));
       routinesOwnerId.set(seniorId);
