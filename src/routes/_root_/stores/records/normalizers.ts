@@ -198,7 +198,8 @@ export function normalizeRoutine(stored: StoredRecord, isOwnRoutine = true): Nor
     specificDate: null,
     intervalValue: null,
     endDate: null,
-    timezone: isOwnRoutine ? Intl.DateTimeFormat().resolvedOptions().timeZone : '',
+    // Finding the device's takes long.
+    timezone: stored.timezone ?? (isOwnRoutine ? Intl.DateTimeFormat().resolvedOptions().timeZone : ''),
     sortOrderValue: 0
   });
   missing.lists('selectedDays', 'specificDates', 'photos', 'meds', 'vitals');
