@@ -4,7 +4,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 export const addDays = (day: Date, days: number): Date =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate() + days);
 
-export const startOfDay = (moment: Date): Date => addDays(moment, 0);
+const startOfDay = (moment: Date): Date => addDays(moment, 0);
 
 /** The local midnight with which the day began that lies so many days before today. */
 export const midnightDaysAgo = (days: number): Date => addDays(new Date(), -days);

@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { delay } from '#lib/multi/utils/time.ts';
 import { clockOf } from '#stores/records/clocks.ts';
 import { dayCache } from '#stores/records/declarations.ts';
-import { daysBetween, midnightDaysAgo, startOfDay } from '#stores/records/days.ts';
+import { daysBetween, midnightDaysAgo } from '#stores/records/days.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
 import type { RoutineSchedule, VitalReading } from '#stores/records/types.ts';
 import { subscribeDayVitals } from '#stores/vitals/vitalReadings.ts';
@@ -46,7 +46,7 @@ export function createDay() {
   async function load(seniorId: string, day: Date): Promise<void> {
     stop();
     today = clockOf(seniorId).today;
-    date = startOfDay(day);
+    date = day;
     const key = dayKey(seniorId, date);
     const known = get(dayCache)[key];
     schedules = known?.schedules ?? [];

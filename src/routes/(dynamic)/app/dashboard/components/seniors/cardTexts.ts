@@ -95,11 +95,8 @@ const specialtyLabels: Partial<Record<string, string>> = {
   other: 'Specialist'
 };
 
-/** The local midnight of a day such as "2026-07-04". */
-export const localDate = (text: string): Date => new Date(`${text}T00:00`);
-
 function formatAppointmentDay(text: string, today: Date): string {
-  const date = localDate(text);
+  const date = new Date(`${text}T00:00`);
   return ['Today', 'Tomorrow'][daysBetween(today, date)] ?? shortDate(date);
 }
 

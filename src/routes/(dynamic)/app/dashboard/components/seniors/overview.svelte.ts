@@ -6,7 +6,6 @@ import { deviceCache } from '#stores/records/declarations.ts';
 import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
 import { dateText } from '#ui/pickers/dateRange.ts';
-import { localDate } from './cardTexts.ts';
 
 /** After this long without an answer a panel says so, and goes on listening. */
 const patience = 10 * timeUnits.SECOND;
@@ -47,7 +46,7 @@ function follow<Value>(start: Start<Value>, isWanted = () => true): Live<Value> 
 
 /** What a senior's card shows, live: the devices always, and what only the open card shows from when it is wanted. */
 export function createOverview(seniorId: string, areDetailsWanted: () => boolean) {
-  const today = $derived(dateText(clockOf(seniorId).today));
+  const clock = $derived(clockOf(seniorId));
   let wasWanted = false;
   const hasDetails = $derived.by(() => (wasWanted ||= areDetailsWanted()));
   const followDetail = <Value>(start: Start<Value>) => follow(start, () => hasDetails);
@@ -57,13 +56,15 @@ export function createOverview(seniorId: string, areDetailsWanted: () => boolean
     alerts: followDetail<RoutineSchedule[]>((listener) =>
       subscribeDaySchedules(
         seniorId,
-        localDate(today),
+        clock.today,
         // An answered test alarm must not pass for a dose that was taken.
         (alerts) => listener(alerts && alerts.filter(({ isTestMode }) => !isTestMode))
       )
     ),
     titles: followDetail<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
-    appointments: followDetail<Routine[]>((listener) => syncUpcomingAppointments(seniorId, today, listener))
+    appointments: followDetail<Routine[]>((listener) =>
+      syncUpcomingAppointments(seniorId, dateText(clock.today), listener)
+    )
   };
 }
 

@@ -92,10 +92,7 @@ export async function updateRoutine(kind: RoutineTypeCode, known: Routine, value
     return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
   }
 
-  const changes = {
-    ...fields,
-    updatedBy: seniorId || uid || ''
-  };
+  const changes = { ...fields, updatedBy: seniorId || uid || '' };
   let isWritten: boolean;
   try {
     isWritten = await updateRecordIf('routines', known.id, isUnchanged, changes);
