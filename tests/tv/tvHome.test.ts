@@ -241,6 +241,8 @@ test('no arrow and no Back leads to a dead end', async ({ device, backend }) => 
   await linkSeniors(backend, 'Ann', 'Ben', 'Cleo', 'Dora', 'Emil', 'Rosemarie-Luise');
   await expect(control(page, 'sidebar-senior-5')).toBeVisible();
   await expect(control(page, 'sidebar-item-add-senior')).toBeHidden();
+  // The first one's page opens by itself, and takes the focus.
+  await expect(control(page, 'senior-item-0')).toBeFocused();
   await control(page, 'sidebar-senior-0').focus();
   await press(page, 'ArrowDown');
   await press(page, 'Enter');
