@@ -46,7 +46,8 @@ const test = base.extend<Fixtures>({
         routineTypeCode: 'medication',
         title: 'Ramipril',
         details: '',
-        time: '08:00',
+        // Its next dose is far away, whatever the hour: it must not come into the test.
+        time: new Date(Date.parse(now) + 12 * 3_600_000).toISOString().slice(11, 16),
         timezone: 'UTC',
         frequencyType: 'every-day',
         isActive: true,
