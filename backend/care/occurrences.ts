@@ -42,7 +42,12 @@ export function createSettle(
       ...(step.alarm === 'set' && { deviceCount: scene.devices.length }),
       // A test that nobody answered must not count as a missed dose.
       ...(after.isTestMode && step.outcome === 'missed' && { isDeleted: true }),
-      care: { ...step.care, ...(reported && { reported }), nextStepAt: next === Infinity ? null : new Date(next) },
+      care: {
+        ...step.care,
+        ...(reported && { reported }),
+        ...(step.outcome === 'taken' && scene.routine && { takenWith: scene.routine.time }),
+        nextStepAt: next === Infinity ? null : new Date(next)
+      },
       updatedAt: now
     };
     const isFirstAlarm = !occurrence.care?.startedAt && after.status !== 'upcoming';

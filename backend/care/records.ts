@@ -22,6 +22,8 @@ export type Memory = {
   reported?: End;
   /** The `snoozeCount` with which the present snooze began. */
   snoozeCount?: number;
+  /** The routine's time when the answer "taken" arrived: another one has been chosen since. */
+  takenWith?: string;
   /** When there is something to do again; null when the life of the occurrence is over. */
   nextStepAt: Date | null;
 };

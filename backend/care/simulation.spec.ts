@@ -28,7 +28,13 @@ function createDice(seed: number) {
   return { roll, upTo, pick: <T>(list: readonly T[]): T => list[upTo(list.length)]! };
 }
 
-type Plan = { frequencyType: string; intervalValue: number; selectedDays: string[]; timezone: string };
+type Plan = {
+  isActive: boolean;
+  frequencyType: string;
+  intervalValue: number;
+  selectedDays: string[];
+  timezone: string;
+};
 
 /** How near two doses may come to each other, and how long the next alarm may keep one waiting. */
 function limitsOf({ frequencyType, intervalValue, selectedDays }: Plan): { least: number; most: number } {
@@ -81,9 +87,20 @@ async function live(seed: number): Promise<string[]> {
   let plans: Plan[] = [];
   let changedMedicineAt = 0;
 
+  const dayOf = (time: number) => new Date(time).toLocaleDateString('en', { timeZone: routine().timezone });
+  /** The days that had a dose, also one that was ended before its time. */
+  const served = new Set<string>();
+  /** When it became a daily pill or something else, with what it has been since. */
+  const turns: { at: number; isDaily: boolean }[] = [];
+  function turn(now: Date) {
+    const { frequencyType, isActive } = routine();
+    turns.push({ at: +now, isDaily: frequencyType === 'every-day' && isActive });
+  }
+
   function edit(now: Date, data: Fields) {
     write('routines/pills', now, data);
     plans.push(routine());
+    if (['frequencyType', 'isActive', 'meds'].some((name) => name in data)) turn(now);
     // No wait with a pause or another medicine in it is too long, and another medicine may come at any time.
     if ('isActive' in data || 'meds' in data) last = undefined;
     if (!('meds' in data)) return;
@@ -100,13 +117,22 @@ async function live(seed: number): Promise<string[]> {
   }
 
   function expectApart(at: number) {
-    const { timezone, frequencyType } = routine();
-    const dayOf = (time: number) => new Date(time).toLocaleDateString('en', { timeZone: timezone });
+    const { frequencyType } = routine();
     for (const dose of taken.values()) {
       const distance = Math.abs(at - dose);
       const isOnOneDay =
         !travels && frequencyType !== 'every-x-hours' && distance < 2 * day && dayOf(at) === dayOf(dose);
       if (distance < limitsOf(routine()).least || isOnOneDay) faults.push(`${distance / hour} hours between two doses`);
+    }
+  }
+
+  /** A daily pill of somebody who stays at home has a dose on each day, whatever its hours were. */
+  function expectNoEmptyDay() {
+    for (let time = begin + day; time < begin + 39 * day && !travels; time += day) {
+      const name = dayOf(time);
+      const isWithin = ({ at }: { at: number }) => dayOf(at) === name;
+      const isDaily = turns.findLast(({ at }) => at < time)?.isDaily && !turns.some(isWithin);
+      if (isDaily && !served.has(name)) faults.push(`no dose on ${name}`);
     }
   }
 
@@ -140,6 +166,7 @@ async function live(seed: number): Promise<string[]> {
     if (!next) return;
     if (data.userAction === 'taken') taken.set(next.id, +next.data.scheduledTime);
     endedAhead.push(+next.data.scheduledTime);
+    served.add(dayOf(+next.data.scheduledTime));
     write(next.path, now, { ...data, resolvedAt: now });
   }
 
@@ -150,6 +177,7 @@ async function live(seed: number): Promise<string[]> {
       const due = +fresh.scheduledTime;
       if (!old) plan(due + (1 + upTo(25)) * minute, (now) => answer(id, now));
       if (!fresh.care?.startedAt || old?.care?.startedAt) continue;
+      served.add(dayOf(due));
       expectApart(due);
       expectSoonEnough(due);
     }
@@ -180,8 +208,10 @@ async function live(seed: number): Promise<string[]> {
     { set: 'routines/pills', data: newRoutine('rose', new Date(begin), 0, { ...own, ...newMedicine() }) }
   ]);
   plans.push(routine());
+  turn(new Date(begin));
   for (let at = begin + hour; at < begin + 38 * day; at += (1 + upTo(5 * 24)) * hour) plan(at, pick(deeds));
   await play();
+  expectNoEmptyDay();
   if (upcoming().length !== 1) faults.push(`${upcoming().length} alarms to come`);
   return faults.map((fault) => `${seed}: ${fault}`);
 }
