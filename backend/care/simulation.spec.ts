@@ -111,7 +111,8 @@ async function live(seed: number): Promise<string[]> {
   function expectSoonEnough(at: number) {
     const most = Math.max(...plans.map((one) => limitsOf(one).most));
     const waited = last ? at - Math.max(last, ...endedAhead.filter((one) => one < at)) : 0;
-    if (waited > most) faults.push(`${waited / hour} hours without an alarm`);
+    // A journey west makes a day longer.
+    if (waited > most + (travels ? day / 2 : 0)) faults.push(`${waited / hour} hours without an alarm`);
     last = at;
     plans = [routine()];
   }
@@ -166,7 +167,8 @@ async function live(seed: number): Promise<string[]> {
     if (!next) return;
     if (data.userAction === 'taken') taken.set(next.id, +next.data.scheduledTime);
     endedAhead.push(+next.data.scheduledTime);
-    served.add(dayOf(+next.data.scheduledTime));
+    // It also keeps the hours before it free, where a changed plan would have put another dose.
+    for (const daysBefore of [0, 1]) served.add(dayOf(+next.data.scheduledTime - daysBefore * day));
     write(next.path, now, { ...data, resolvedAt: now });
   }
 
