@@ -1,6 +1,8 @@
 import { routineIcon } from '#routines/routineKinds.ts';
+import { clockIn, subjectClock } from '#stores/records/clocks.ts';
 import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
+import { displayDate } from '#ui/pickers/dateWheel.ts';
 
 /** What stands in the plan: an occurrence with its routine, or a caregiver's note, which has none. */
 export interface PlanItem {
@@ -37,14 +39,27 @@ export function itemTitle({ schedule, routine }: PlanItem): string {
 const describeMed = ({ name, type, dose, amount }: Routine['meds'][number]): string =>
   [name || capitalizeWords(type), dose?.replace(/(\d) /g, '$1\u00a0'), `×\u00a0${amount}`].filter(Boolean).join(' ');
 
-/** What to take and what to measure; else the routine's own words. */
+/**
+ * When a visit to the doctor is: its reminders come at other hours. It is told as it was agreed, and where that is not
+ * by the clock of the person on screen, by whose.
+ */
+function describeVisit({ appointmentDate, appointmentTime, time, timezone }: Routine): string {
+  const day = displayDate(appointmentDate, 'dd/mm/yyyy');
+  if (!day) return '';
+  const clock = clockIn(timezone);
+  const place = clock.now === subjectClock().now ? '' : ` ${clock.place} time`;
+  return `Appointment: ${day} at\u00a0${appointmentTime || time}${place}`;
+}
+
+/** What to take and what to measure; else the routine's own words, for a visit to the doctor below its moment. */
 export function itemDescription({ schedule, routine }: PlanItem): string {
   if (isNote({ schedule })) return schedule.noteText ?? '';
   if (schedule.isTestMode) return 'This is only a test. It does not count as a dose.';
   const meds = routine?.meds?.map(describeMed).join(', ');
   const vitals = routine?.vitals?.map(({ type }) => vitalLabel(type)).join(', ');
   const tasks = [meds, vitals && (meds ? `+ ${vitals}` : vitals)].filter(Boolean);
-  return tasks.join(' | ') || (routine?.details ?? '');
+  const visit = routine && describeVisit(routine);
+  return tasks.join(' | ') || [visit, routine?.details].filter(Boolean).join('\n');
 }
 
 export const itemIconClass = (item: PlanItem): string =>
