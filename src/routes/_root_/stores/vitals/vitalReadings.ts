@@ -55,6 +55,7 @@ const allLists = [vitalReadings, ...overviewLists];
 /** A senior's, once a caregiver no longer manages them. */
 export function forgetReadings(): void {
   for (const list of allLists) list.set([]);
+  vitalsOverviewLoadedOnce.reset();
 }
 
 /** The midnight with which the senior's day began that lies so many days before her today. */
