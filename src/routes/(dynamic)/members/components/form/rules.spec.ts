@@ -24,6 +24,12 @@ test.each<[keyof typeof rules, object, object]>([
     }
   ],
   ['phoneLoginRules', { phone: '+123' }, { phone: 'Please enter a valid phone number (e.g. +1234567890)' }],
+  ['phoneLoginRules', { phone: ' (+49) 171-5550123' }, {}],
+  [
+    'phoneLoginRules',
+    { phone: '0171 5550123' },
+    { phone: 'The country code is missing. Begin with + (e.g. +1234567890)' }
+  ],
   [
     'newPasswordRules',
     { password: 'short', confirmPassword: 'other' },

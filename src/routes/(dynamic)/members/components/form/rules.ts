@@ -1,10 +1,13 @@
-import { email, maxLength, minLength, object, refine, string } from 'zod/mini';
+import { email, includes, maxLength, minLength, object, refine, string } from 'zod/mini';
 
 /* What the fields of the member forms must be. Nothing is trimmed: a password may begin with a blank. */
 
 const emailRule = email('Please enter a valid email address');
 const nameRule = string().check(minLength(1, 'Name is required'), maxLength(50, 'Name cannot exceed 50 characters'));
-const phoneRule = string().check(minLength(5, 'Please enter a valid phone number (e.g. +1234567890)'));
+const phoneRule = string().check(
+  minLength(5, 'Please enter a valid phone number (e.g. +1234567890)'),
+  includes('+', { error: 'The country code is missing. Begin with + (e.g. +1234567890)' })
+);
 const newPasswordRule = string().check(minLength(6, 'Password must be at least 6 characters'));
 
 export const emailLoginRules = object({
