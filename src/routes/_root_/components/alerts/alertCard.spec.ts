@@ -67,16 +67,18 @@ test('a check-in without an answer asks more urgently each time', () => {
 test('what to prepare for a visit shows when it is time for it', () => {
   const visit: Partial<Routine> = {
     routineTypeCode: 'doctor-appointment',
+    appointmentDoctor: 'Dr. Weber',
+    appointmentSpecialty: 'general-practice',
     appointmentNeedsTransport: true,
     appointmentFastingRequired: true,
     appointmentBringTestResults: true
   };
   const factsOn = (appointmentReminderLabel: string) =>
     describe(visit, { appointmentReminderLabel }).facts.map(({ emoji }) => emoji);
-  expect(factsOn('')).toEqual([]);
-  expect(factsOn('2 days before')).toEqual(['🚗']);
-  expect(factsOn('1 day before')).toEqual(['🚗', '🍽️', '📋']);
-  expect(factsOn('2 hrs before')).toEqual(['🚗', '🍽️', '📋']);
+  expect(describe(visit).facts.map(textOf)).toEqual(['🩺 Dr. Weber (General Practice)']);
+  expect(factsOn('2 days before')).toEqual(['🩺', '🚗']);
+  expect(factsOn('1 day before')).toEqual(['🩺', '🚗', '🍽️', '📋']);
+  expect(factsOn('2 hrs before')).toEqual(['🩺', '🚗', '🍽️', '📋']);
 });
 
 test.each<[Partial<Routine>, string | undefined]>([

@@ -2,6 +2,7 @@ import { findCheckInWindow } from '#routines/checkIns.ts';
 import { findHabit } from '#routines/habits.ts';
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
+import { specialtyLabel } from '#routines/specialties.ts';
 import { formatClock } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
 import { findVitalKind, limitUnit, vitalKinds } from '#stores/vitals/vitalKinds.ts';
@@ -121,6 +122,7 @@ function describeVisit(
 ): Partial<AlertCard> {
   const {
     appointmentDoctor: doctor,
+    appointmentSpecialty: specialty,
     appointmentDate: date,
     appointmentTime: time,
     appointmentLocation: place
@@ -131,7 +133,7 @@ function describeVisit(
     !!doctor && {
       emoji: '🩺',
       iconClass: 'icon-stethoscope-duotone',
-      text: doctor + (routine.appointmentSpecialty ? ` (${routine.appointmentSpecialty})` : '')
+      text: doctor + (specialty ? ` (${specialtyLabel(specialty)})` : '')
     },
     !!date && { ...calendar, text: date + (time ? ` at ${time}` : '') },
     !!place && { emoji: '📍', iconClass: 'icon-map-pin-duotone', text: place },

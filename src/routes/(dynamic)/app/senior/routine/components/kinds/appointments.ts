@@ -1,23 +1,3 @@
-export const appointmentSpecialties = [
-  { value: 'general-practice', label: 'General Practice' },
-  { value: 'cardiology', label: 'Cardiology' },
-  { value: 'dermatology', label: 'Dermatology' },
-  { value: 'endocrinology', label: 'Endocrinology' },
-  { value: 'gastroenterology', label: 'Gastroenterology' },
-  { value: 'neurology', label: 'Neurology' },
-  { value: 'oncology', label: 'Oncology' },
-  { value: 'ophthalmology', label: 'Ophthalmology' },
-  { value: 'orthopedics', label: 'Orthopedics' },
-  { value: 'pediatrics', label: 'Pediatrics' },
-  { value: 'psychiatry', label: 'Psychiatry' },
-  { value: 'pulmonology', label: 'Pulmonology' },
-  { value: 'rheumatology', label: 'Rheumatology' },
-  { value: 'urology', label: 'Urology' },
-  { value: 'dentist', label: 'Dentist' },
-  { value: 'physiotherapy', label: 'Physiotherapy' },
-  { value: 'other', label: 'Other' }
-];
-
 /** The chips only tell of the reminders; the backend makes them from the value. */
 export const appointmentReminderTemplates = [
   {

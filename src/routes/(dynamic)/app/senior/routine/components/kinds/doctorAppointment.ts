@@ -1,14 +1,12 @@
 import { isDateTimeInPast } from '#routines/schedule.ts';
+import { specialtyLabel } from '#routines/specialties.ts';
 import { dateStringToTimestamp } from '#ui/pickers/dateValues.ts';
 import type { RoutineForm } from '../form/routineForm.ts';
 import { pastWarning, type RoutineValues } from '../form/routineValues.ts';
-import { appointmentReminderTemplates, appointmentSpecialties } from './appointments.ts';
-
-const labelIn = (options: { value: string; label: string }[], value: string) =>
-  options.find((option) => option.value === value)?.label ?? value;
+import { appointmentReminderTemplates } from './appointments.ts';
 
 const titleOf = ({ doctorName, specialty }: RoutineValues) =>
-  specialty ? `${doctorName} (${labelIn(appointmentSpecialties, specialty)})` : doctorName;
+  specialty ? `${doctorName} (${specialtyLabel(specialty)})` : doctorName;
 
 export const doctorAppointmentForm: RoutineForm = {
   heading: ['Never miss', 'a doctor visit.'],
@@ -90,7 +88,8 @@ export const doctorAppointmentForm: RoutineForm = {
   preview({ doctorName, appointmentDate, appointmentTime, location, reminderTemplate }) {
     if (!doctorName || !appointmentDate) return 'Fill in the doctor and date above to see a summary.';
     const moment = appointmentTime ? `${appointmentDate} at ${appointmentTime}` : appointmentDate;
-    const reminders = `${labelIn(appointmentReminderTemplates, reminderTemplate)} reminders`;
+    const template = appointmentReminderTemplates.find(({ value }) => value === reminderTemplate);
+    const reminders = `${template?.label ?? reminderTemplate} reminders`;
     return [doctorName, moment, location, reminders].filter(Boolean).join(' · ');
   }
 };
