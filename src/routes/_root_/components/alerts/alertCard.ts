@@ -3,6 +3,7 @@ import { findHabit } from '#routines/habits.ts';
 import { medicationTypes } from '#routines/medications.ts';
 import { formatTimeOfDay, frequencyText } from '#routines/schedule.ts';
 import { specialtyLabel } from '#routines/specialties.ts';
+import { clockIn } from '#stores/records/clocks.ts';
 import { formatClock } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
 import { findVitalKind, limitUnit, vitalKinds } from '#stores/vitals/vitalKinds.ts';
@@ -65,8 +66,16 @@ export interface AlertCard {
   answer: string;
 }
 
-const baseSubtitle = (routine: Routine, kind: string) =>
-  [frequencyText('summary', routine), routine.time ? formatTimeOfDay(routine.time) : '', kind].join(' - ');
+/** "12:00", with " Berlin time" where the reader's clock shows another hour than the routine's. */
+function hourText(time: string, { timezone }: Routine): string {
+  const { name } = clockIn(timezone);
+  return name ? `${time} ${name}` : time;
+}
+
+function baseSubtitle(routine: Routine, kind: string): string {
+  const hour = routine.time && hourText(formatTimeOfDay(routine.time), routine);
+  return [frequencyText('summary', routine), hour, kind].join(' - ');
+}
 
 function describeRange({ measurementType = '', ...routine }: Routine): Line | undefined {
   const { alertThresholdEnabled, alertThresholdLow: low = null, alertThresholdHigh: high = null } = routine;
@@ -135,7 +144,7 @@ function describeVisit(
       iconClass: 'icon-stethoscope-duotone',
       text: doctor + (specialty ? ` (${specialtyLabel(specialty)})` : '')
     },
-    !!date && { ...calendar, text: date + (time ? ` at ${time}` : '') },
+    !!date && { ...calendar, text: date + (time ? ` at ${hourText(time, routine)}` : '') },
     !!place && { emoji: '📍', iconClass: 'icon-map-pin-duotone', text: place },
     routine.appointmentNeedsTransport &&
       (isDayBefore || label.includes('2 days')) && {
@@ -157,7 +166,7 @@ function describeVisit(
   if (!isToday) {
     return { ...card, title: { ...calendar, text: 'Doctor Appointment Reminder' }, subtitle: { text: label } };
   }
-  const hour = time ? `Today at ${time}` : 'Today';
+  const hour = time ? `Today at ${hourText(time, routine)}` : 'Today';
   return {
     ...card,
     title: { ...calendar, text: doctor || routine.title },
