@@ -15,7 +15,7 @@ import { isNoAnswer } from '../services/inTime.ts';
 import { onNextReconnect } from '../services/network.ts';
 import { normalizeDevice, type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
-import { transact, updateRecord } from '../services/writes.ts';
+import { touchRecord, transact, updateRecord } from '../services/writes.ts';
 import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntry.ts';
 
@@ -217,9 +217,10 @@ export async function checkInWebDevice(): Promise<void> {
   lastCheckInAt = Date.now();
   const isSameSession = rememberSession();
   try {
-    const firestore = await loadReads();
-    const now = firestore?.serverTimestamp();
-    await updateRecord('devices', id, { lastCheckIn: now, lastActive: now, isOnline: true });
+    await touchRecord('devices', id, ({ serverTimestamp }) => {
+      const now = serverTimestamp();
+      return { lastCheckIn: now, lastActive: now, isOnline: true, updatedAt: now };
+    });
   } catch (error) {
     if (!isSameSession()) return; // Refused, as the person has signed out meanwhile.
     lastCheckInAt = 0;
