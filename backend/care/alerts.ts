@@ -36,16 +36,30 @@ type Scene = {
 };
 
 /** Writes only what changes: a page takes every change of a ringing record for a new alarm. */
-function change({ path, data }: Found<DeviceAlert>, status: DeviceAlert['status'], now: Date): DocumentWrite[] {
-  return data.status === status ? [] : [{ update: path, data: { status, updatedAt: now } }];
+function change({ path, data }: Found<DeviceAlert>, changes: Partial<DeviceAlert>, now: Date): DocumentWrite[] {
+  if (isDeepStrictEqual({ ...data, ...changes }, data)) return [];
+  return [{ update: path, data: { ...changes, updatedAt: now } }];
 }
 
+const later = (time: Date, delay: number) => new Date(time.getTime() + delay);
+
+/** What a device is set to that begins to ring at a moment. */
+const timesOf = ({ soundDelay, detail }: RingingDevice, begin: Date) => ({
+  setSystemAlarm: begin,
+  soundAt: later(begin, soundDelay),
+  soundNotifications: detail.soundNotifications
+});
+
 /** Stops or pauses all devices. */
-function quieten({ occurrence, alerts, now }: Scene, alarm: 'rests' | 'ends'): Direction {
+function quieten({ occurrence, alerts, devices, now }: Scene, alarm: 'rests' | 'ends'): Direction {
   const answering = answeringDevice(occurrence);
+  const { snoozedUntil } = occurrence;
   const writes = alerts.filter(isOpenAlert).flatMap((alert) => {
-    if (alarm === 'rests') return change(alert, 'snoozed', now);
-    return change(alert, alert.data.deviceId === answering ? 'acknowledged' : 'cancelled', now);
+    const { deviceId } = alert.data;
+    if (alarm === 'ends') return change(alert, { status: deviceId === answering ? 'acknowledged' : 'cancelled' }, now);
+    const device = devices.find(({ id }) => id === deviceId);
+    const times = device && snoozedUntil && timesOf(device, later(snoozedUntil, device.displayDelay));
+    return change(alert, { ...times, status: 'snoozed' }, now);
   });
   return { writes, deviceDetails: occurrence.deviceDetails, wakeAt: Infinity, ringing: [] };
 }
@@ -63,7 +77,7 @@ export function directAlerts(scene: Scene, { alarm, alarmAt }: Pick<Step, 'alarm
     if (!alert && alarm === 'goes on') continue;
     old.delete(device.id);
     const isNew = alarm === 'set';
-    const begin = isNew ? new Date(alarmAt!.getTime() + device.displayDelay) : alert!.data.setSystemAlarm;
+    const begin = isNew ? later(alarmAt!, device.displayDelay) : alert!.data.setSystemAlarm;
     const { status: phase, until } = phaseOf(begin, rhythm, now);
     const status = phase === 'ringing' && device.isSilentMonitor ? 'active' : phase;
     const begins = status === 'ringing' && (isNew || alert!.data.status !== 'ringing');
@@ -72,11 +86,7 @@ export function directAlerts(scene: Scene, { alarm, alarmAt }: Pick<Step, 'alarm
 
     const known: Partial<DeviceDetail> = occurrence.deviceDetails?.[device.id] ?? {};
     const alertedAt = begins ? now : (alert?.data.alertedAt ?? null);
-    const times = {
-      setSystemAlarm: begin,
-      soundAt: new Date(begin.getTime() + device.soundDelay),
-      soundNotifications: device.detail.soundNotifications
-    };
+    const times = timesOf(device, begin);
     result.deviceDetails[device.id] = {
       ...device.detail,
       ...times,
@@ -95,6 +105,7 @@ export function directAlerts(scene: Scene, { alarm, alarmAt }: Pick<Step, 'alarm
     }
   }
   // Devices that no longer ring for this person.
-  for (const alert of old.values()) if (isOpenAlert(alert)) result.writes.push(...change(alert, 'cancelled', now));
+  for (const alert of old.values())
+    if (isOpenAlert(alert)) result.writes.push(...change(alert, { status: 'cancelled' }, now));
   return result;
 }

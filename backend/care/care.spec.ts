@@ -213,6 +213,13 @@ it('starts a snooze anew when it is put off once more, and names the senior only
   await pass(19);
   await update(`routineSchedules/${id}`, { snoozeCount: 2, updatedAt: (await now()).toISOString() });
   await vi.waitFor(async () => expect(await feed()).toHaveLength(2));
+  const comesAgain = Date.parse(String((await get(`routineSchedules/${id}`)).snoozedUntil));
+  const alerts = await list('alertScheduleDevices', { scheduleId: id });
+  const waits = alerts.map(({ deviceId, setSystemAlarm }) => [
+    deviceId,
+    Date.parse(String(setSystemAlarm)) - comesAgain
+  ]);
+  expect(Object.fromEntries(waits)).toEqual({ phone: 0, tablet: 120_000 });
   await pass(19);
   await becomes({ status: 'snoozed' });
   await pass(2);

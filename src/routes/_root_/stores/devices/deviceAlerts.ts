@@ -24,8 +24,10 @@ export function pickAlerts(open: AlertScheduleDevice[], recent: AlertScheduleDev
       byUrgency.indexOf(a.status) - byUrgency.indexOf(b.status) ||
       toMillis(a.setSystemAlarm) - toMillis(b.setSystemAlarm)
   );
+  const hasRung = ({ alertedAt, setSystemAlarm, updatedAt }: AlertScheduleDevice) =>
+    alertedAt || toMillis(setSystemAlarm) <= Math.min(now, toMillis(updatedAt) || now);
   const [last] = recent
-    .filter((alert) => !byUrgency.includes(alert.status) && (alert.alertedAt || toMillis(alert.setSystemAlarm) <= now))
+    .filter((alert) => !byUrgency.includes(alert.status) && hasRung(alert))
     .toSorted((a, b) => toMillis(ringTimeOf(b)) - toMillis(ringTimeOf(a)));
   return { current: urgent ?? recent[0], last };
 }

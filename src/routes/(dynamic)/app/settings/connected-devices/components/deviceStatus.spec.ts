@@ -34,7 +34,12 @@ test.each<[string, AlertScheduleDevice[], Partial<LinkedSeniorEntry>, object]>([
   ['a silent monitor', [alert('active', 8)], { isSilentMonitor: true }, { serviceStatus: 'Silent', ...off }],
   [
     'what was called off never rang',
-    [alert('cancelled', 12), alert('acknowledged', 8), alert('cancelled', 7)],
+    [
+      alert('cancelled', 12),
+      { ...alert('cancelled', 8), setSystemAlarm: at(8, 1), updatedAt: at(7, 59) },
+      alert('acknowledged', 8),
+      alert('cancelled', 7)
+    ],
     {},
     { serviceStatus: '—', lastAlert: '05/03/2026 08:00:00' }
   ]
