@@ -1,4 +1,5 @@
 // What the caregivers' feed tells of answers, alarms that nobody answered, notes and readings.
+import { answerTimeOf } from '#stores/records/times.ts';
 import type { ActivityCategory, ActivityEvent, Routine } from '#stores/records/types.ts';
 import type { Outcome } from './life.ts';
 import { fromAbsolute } from '@internationalized/date';
@@ -105,7 +106,7 @@ export function routineEvent(
   outcome: Exclude<Outcome, 'later'>,
   { senior, snoozeDuration, now }: { senior: Person | undefined; snoozeDuration?: string; now: Date }
 ): NewEvent {
-  const { seniorProfileId, scheduledTime, snoozedUntil } = occurrence;
+  const { seniorProfileId, scheduledTime, snoozedUntil, answerAge, userLastActionAt, updatedAt } = occurrence;
   const { category, verbs } = families[routine.routineTypeCode ?? ''] ?? others;
   const routineTime = dueTime(occurrence, routine);
   const facts = routineFacts.map((name) => [name, routine[name]] as const);
@@ -126,6 +127,8 @@ export function routineEvent(
       routineTime,
       routineDetails: routine.details ?? '',
       scheduledTimeMs: scheduledTime.getTime(),
+      // The event is new, though the answer was held up. A later correction by hand has no age.
+      ...(answerAge && Number(userLastActionAt) >= Number(updatedAt) && { answeredAtMs: answerTimeOf(occurrence) }),
       ...(outcome === 'snoozed' && { snoozeDuration, snoozedUntilMs: snoozedUntil?.getTime() })
     },
     createdAt: now

@@ -44,7 +44,7 @@ export function createCorrect({ documents }: Pick<Context, 'documents'>, routine
     }
 
     // Opened again: the old answer is void, also when it was left in its field, and a new one is news.
-    const open = { userAction: 'none', snoozedUntil: null, resolvedAt: null } as const;
+    const open = { userAction: 'none', snoozedUntil: null, resolvedAt: null, answerAge: 0 } as const;
     const memory = { startedAt: null, isTold: false, ...(reported === 'missed' && { reported }) };
     // An old dose never rings beside a newer one. It can be answered until the routine's next alarm.
     const rings = scheduledTime > now || (status !== 'upcoming' && routines.isLastDue(occurrence, now));

@@ -279,6 +279,9 @@ test('after a long outage a kept answer corrects "missed", and one that does not
   await expect
     .poll(() => feedOf(backend, margaret))
     .toEqual(['medication_missed', 'medication_skipped', 'medication_taken']);
+  const taken = (await backend.documents.list('activityEvents')).find(({ type }) => type === 'medication_taken')!;
+  const { answeredAtMs } = taken.metadata as { answeredAtMs: number };
+  expect((Date.parse(taken.createdAt as string) - answeredAtMs) / 60_000).toBeCloseTo(40, -1);
   await expect(alarmOn(page)).toBeHidden();
 });
 

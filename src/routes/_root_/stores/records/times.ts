@@ -1,5 +1,5 @@
 import { twoDigits } from '#lib/multi/utils/time.ts';
-import type { Time } from './types.ts';
+import type { RoutineSchedule, Time } from './types.ts';
 
 /** The moment in milliseconds since the epoch; 0 for none. */
 export function toMillis(time: Time | null | undefined): number {
@@ -10,6 +10,20 @@ export function toMillis(time: Time | null | undefined): number {
 
 export function toDate(time: Time | null | undefined): Date | null {
   return time ? new Date(toMillis(time)) : null;
+}
+
+/**
+ * When an occurrence was answered, in milliseconds; 0 if nobody did. An answer can have waited for a network. Its age is
+ * the most that it can be, and nobody answers what is not due yet.
+ */
+export function answerTimeOf({
+  userLastActionAt,
+  resolvedAt,
+  answerAge,
+  scheduledTime
+}: Pick<RoutineSchedule, 'userLastActionAt' | 'resolvedAt' | 'answerAge' | 'scheduledTime'>): number {
+  const toldAt = toMillis(userLastActionAt ?? resolvedAt);
+  return answerAge ? Math.max(toldAt - answerAge, toMillis(scheduledTime)) : toldAt;
 }
 
 /** "14:05", local; dashes while there is no moment. */

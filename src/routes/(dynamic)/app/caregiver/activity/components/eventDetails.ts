@@ -130,11 +130,16 @@ export function activityDescription(event: ActivityEvent): string {
   return `${reading} — ${event.metadata?.isLow ? 'Low' : 'High'}`;
 }
 
-/** "Thursday 5 March 2026 at 08:04", and whose time that is, unless it's also the reader's. */
-export function activityTime({ seniorId, createdAt }: ActivityEvent): string {
-  if (!createdAt) return '';
-  const clock = clockOf(seniorId);
-  return join([`${longDate(clock.dayOf(createdAt))} at ${clock.hourOf(createdAt)}`, clock.name], ', ');
+/**
+ * "Thursday 5 March 2026 at 08:04", and whose time that is, unless it's also the reader's. An answer that waited for a
+ * network stands where it became known, with the time at which it was given.
+ */
+export function activityTime(event: ActivityEvent): string {
+  const answeredAt = Number(fact(event, 'answeredAtMs'));
+  const moment = answeredAt ? new Date(answeredAt) : event.createdAt;
+  if (!moment) return '';
+  const clock = clockOf(event.seniorId);
+  return join([`${longDate(clock.dayOf(moment))} at ${clock.hourOf(moment)}`, clock.name], ', ');
 }
 
 const hourOf = ({ seniorId }: ActivityEvent, moment: number) => clockOf(seniorId).hourOf(new Date(moment));

@@ -47,6 +47,8 @@ test("an event stands in the senior's time, which has a name where it isn't the 
   seniorZones.set({ mum: { routines: 'Europe/Berlin', devices: '' } });
   expect(activityTime(event)).toMatch(/27 December 2026 at 08:35, Berlin time$/);
   expect(activityDetailLines(event, 'Mum')).toEqual(['Scheduled 08:00 · No response after 35 min']);
+  const heldUp = { ...event, metadata: { answeredAtMs: Date.parse('2026-12-26T23:04Z') } };
+  expect(activityTime(heldUp)).toMatch(/27 December 2026 at 00:04, Berlin time$/);
 });
 
 test.each([

@@ -25,9 +25,13 @@ test("a check-in stands in the senior's day and hour", () => {
   expect(['2026-12-27T14:59Z', '2026-12-27T15:01Z'].map(checkInAt)).toEqual(['23:50', 'Yesterday 23:50']);
 });
 
+const heldUp = { status: 'executed', userAction: 'taken', userLastActionAt: now, scheduledTime: ago(9000) };
+
 test.each([
   [{ status: 'executed', userAction: 'taken', userLastActionAt: ago(0) }, 'Completed', '12:00'],
   [{ status: 'executed', userAction: 'skipped', resolvedAt: ago(60), alertType: 'note' }, 'Dismissed', '11:59'],
+  [{ ...heldUp, answerAge: 7_200_000 }, 'Completed', '10:00'],
+  [{ ...heldUp, answerAge: Date.now() }, 'Completed', '09:30'],
   [{ status: 'snoozed', userAction: 'lost', userLastActionAt: ago(0) }, 'Snoozed', ''],
   [{ status: 'failed', userAction: 'lost' }, 'Missed', ''],
   [{ status: 'timeout', alertType: 'note' }, 'Expired', ''],

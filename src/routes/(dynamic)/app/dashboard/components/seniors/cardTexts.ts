@@ -1,7 +1,7 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { clockOf, type Clock } from '#stores/records/clocks.ts';
 import { daysBetween } from '#stores/records/days.ts';
-import { toMillis } from '#stores/records/times.ts';
+import { answerTimeOf, toMillis } from '#stores/records/times.ts';
 import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
 import { displayTime } from '#ui/pickers/timeWheel.ts';
 import { shortDate } from '../../../components/britishTimes.ts';
@@ -64,7 +64,7 @@ function outcomeOf({ status, userAction }: RoutineSchedule): keyof typeof outcom
 export function getAlertStatus(alert: RoutineSchedule): { label: string; color: string; answeredAt: string } {
   const outcome = outcomeOf(alert);
   const { routine, note, color } = outcomes[outcome];
-  const time = (outcome === 'taken' || outcome === 'skipped') && toMillis(alert.userLastActionAt ?? alert.resolvedAt);
+  const time = (outcome === 'taken' || outcome === 'skipped') && answerTimeOf(alert);
   const answeredAt = time ? clockOf(alert.seniorProfileId).hourOf(new Date(time)) : '';
   return { label: alert.alertType === 'note' ? note : routine, color, answeredAt };
 }
