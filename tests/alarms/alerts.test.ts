@@ -5,7 +5,7 @@ import type { Backend, Fields } from '../helpers/backend.ts';
 import { expectAtEase, setTextSize } from '../helpers/ease.ts';
 import { expect, linkPeople, overtaken, test as base } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
-import { keepSignedIn, type Account } from '../helpers/people.ts';
+import { keepSignedIn, manageSenior, type Account } from '../helpers/people.ts';
 import { open } from '../helpers/screen.ts';
 
 type Senior = Account & { pages: Page[] };
@@ -327,6 +327,35 @@ test('without pushes a snooze ends on time while the live connection is away', a
   await page.clock.runFor(5000);
   await backend.request('POST', '/__local/clock', { advanceMinutes: 21 });
   await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
+});
+
+test('without pushes, a man who manages his wife hears his own insulin, and reads whose alarm it is', async ({
+  aSenior,
+  ring,
+  newPerson,
+  backend
+}) => {
+  const man = await aSenior();
+  const [page] = man.pages as [Page];
+  const wife = await newPerson({ role: 'senior', profile: { nickname: 'Rose' } });
+  await linkPeople(backend, wife, man);
+  const [device] = await devicesOf(backend, man);
+  const { linkedSeniors } = device as unknown as { linkedSeniors: Record<string, Fields> };
+  // She was once signed in here, too.
+  await backend.documents.update(`devices/${device!.id}`, {
+    linkedSeniorProfileIds: [man.uid, wife.uid],
+    linkedSeniors: { ...linkedSeniors, [wife.uid]: linkedSeniors[man.uid] }
+  });
+  await page.routeWebSocket(/__local\/push/, () => {});
+  await page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
+  await manageSenior(page, backend, wife, man);
+  await ring(man, { title: 'Insulin' });
+  await expect(alarmOn(page)).toHaveAccessibleName('Insulin');
+  await expect(alarmOn(page)).toContainText('For you, Margaret');
+  await ring(wife, { title: 'Metformin' });
+  await press(page, 'I TOOK THEM');
+  await expect(alarmOn(page)).toHaveAccessibleName('Metformin');
+  await expect(alarmOn(page)).toContainText('For Rose');
 });
 
 test('an alarm over an open dialog is answered by keyboard; a snooze lets the other medicine ring on', async ({

@@ -73,6 +73,26 @@ test('a caregiver’s phone stops ringing for the senior when remote control end
     .toMatchObject({ isCaregiverMode: true });
 });
 
+test('a senior’s phone keeps his own alarms while he manages somebody, and afterwards', async ({
+  newPerson,
+  backend,
+  allowErrors
+}) => {
+  allowErrors(/insufficient permissions/, leaptOver);
+  const wife = await newPerson({ role: 'senior' });
+  const { page, ...man } = await newPerson({ role: 'both', device: 'phone' });
+  await linkPeople(backend, wife, man);
+  await backend.documents.set('routines/hers', aRoutine(wife.uid, 'Ramipril'));
+  await backend.documents.set('routines/his', aRoutine(man.uid, 'Insulin'));
+  await manageSenior(page, backend, wife, man);
+  await expect(page.getByText('Ramipril').first()).toBeVisible();
+  await expect.poll(() => callsOf(page, 'setAuthToken')).not.toHaveLength(0);
+  expect(await handedOver(page)).toEqual([]);
+
+  await backend.documents.update(`profileLinks/${wife.uid}_${man.uid}`, { accessLevelCode: 'family-monitor' });
+  await expect.poll(() => handedOver(page)).toMatchObject([[{ title: 'Insulin' }]]);
+});
+
 test('kept answers all arrive, by the rule of every answer, and never on another dose', async ({
   newPerson,
   backend,

@@ -33,6 +33,7 @@ export function takeAlertFromAddress(): void {
   if (isAnswer(action)) return void handleRespond({ scheduleId, answer: action, isFromAddress: true });
   const stop = followSchedule(scheduleId, (schedule) => {
     stop();
-    if (schedule && hasBegun(schedule)) enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId });
+    if (!schedule || !hasBegun(schedule)) return;
+    enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, seniorProfileId: schedule.seniorProfileId });
   });
 }

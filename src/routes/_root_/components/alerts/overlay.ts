@@ -1,10 +1,18 @@
 import { derived, get, writable, type Readable } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
-import { alertQueue, alertSubject, clearAlertQueue, dequeueAlert } from '#stores/alerts/alertQueue.ts';
+import {
+  alertQueue,
+  alertSubjects,
+  clearAlertQueue,
+  dequeueAlert,
+  findOwnEntry,
+  keepAlertsOf,
+  type AlertQueueEntry
+} from '#stores/alerts/alertQueue.ts';
 import { isAnswered } from '#stores/alerts/alertResponses.ts';
 import { withOwnAnswers } from '#stores/alerts/ownAnswers.ts';
-import { currentDeviceId, linkedDevices, offlineResponseQueue, profile } from '#stores/records/declarations.ts';
+import { currentDeviceId, offlineResponseQueue, profile } from '#stores/records/declarations.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 import type { AlarmKind } from './audioSpooler.ts';
@@ -55,12 +63,9 @@ export const overlayTimes = {
 };
 
 /** How long this device stays silent once the card is open; null when it makes no sound at all. */
-export function getSoundDelay({ deviceDetails = {} }: RoutineSchedule): number | null {
-  const deviceId = get(currentDeviceId);
-  const device = get(linkedDevices).find((one) => one.deviceId === deviceId);
-  const { soundNotifications, soundAt, setSystemAlarm } = deviceDetails[deviceId] ?? {};
-  const isSilent = device?.linkedSeniors?.[get(alertSubject) ?? '']?.audioDelay === '-1';
-  if (isSilent || soundNotifications === false) return null;
+export function getSoundDelay({ deviceDetails = {}, seniorProfileId }: RoutineSchedule): number | null {
+  const { soundNotifications, soundAt, setSystemAlarm } = deviceDetails[get(currentDeviceId)] ?? {};
+  if (findOwnEntry(seniorProfileId)?.audioDelay === '-1' || soundNotifications === false) return null;
   return soundAt && setSystemAlarm ? Math.max(0, toMillis(soundAt) - toMillis(setSystemAlarm)) : 0;
 }
 
@@ -75,6 +80,8 @@ const areWanted = derived(profile, (own) => !isNative && own?.notificationSettin
 /** The alert that is loading or open. */
 interface Session {
   id: string;
+  /** Whom it rings for, as far as its source has told. */
+  seniorId?: string;
   schedule?: RoutineSchedule;
   stops: (() => void)[];
   deadline?: ReturnType<typeof setTimeout>;
@@ -89,7 +96,7 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
   function takeUpNext(): void {
     const next = get(alertQueue).find(({ scheduleId }) => !closedIds.has(scheduleId) && !isAnswerWaiting(scheduleId));
     if (!next || isResting || get(state).isOpen || next.scheduleId === current?.id) return;
-    if (get(areWanted)) load(next.scheduleId);
+    if (get(areWanted)) load(next);
     else dequeueAlert(next.scheduleId);
   }
 
@@ -98,9 +105,9 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
     for (const stop of stops) stop();
   }
 
-  function load(id: string): void {
+  function load({ scheduleId: id, data }: AlertQueueEntry): void {
     if (current) end(current);
-    const session: Session = { id, stops: [] };
+    const session: Session = { id, seniorId: data.seniorProfileId, stops: [] };
     current = session;
     session.stops.push(followSchedule(id, (record) => session === current && handleSchedule(session, record)));
   }
@@ -192,13 +199,13 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
         if (current && isAnswerWaiting(current.id) && !get(state).isResponding) close();
         takeUpNext();
       });
-      let subject = get(alertSubject);
-      const stopSubject = alertSubject.subscribe((next) => {
-        if (next === subject) return;
-        // Nobody's health shows on a screen that they have left.
-        if (subject) clearAlertQueue();
-        if (subject) close();
-        subject = next;
+      let subjects: string[] = [];
+      const stopSubjects = alertSubjects.subscribe((next) => {
+        const staying = subjects.filter((id) => next.includes(id));
+        // Nobody's health shows on a screen that they have left. One's own alarms ring on, whoever is managed.
+        if (subjects.length) keepAlertsOf(staying);
+        if (subjects.length && !staying.includes(current?.seniorId ?? '')) close();
+        subjects = next;
       });
       // What came while the notifications were off was passed over.
       let wereWanted = get(areWanted);
@@ -210,7 +217,7 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
         stopSwitch();
         stopQueue();
         stopAnswers();
-        stopSubject();
+        stopSubjects();
         close();
       };
     }

@@ -8,12 +8,15 @@ import {
   profileLinks
 } from '../records/declarations.ts';
 import { personalStore } from '../records/session.ts';
+import type { LinkedSeniorEntry } from '../records/types.ts';
 
 /** What is known of an alert: a push message's data as it came, or what another source of alerts found out. */
 export interface AlertData {
   type?: string;
   scheduleId?: string;
   routineId?: string;
+  /** Whom it rings for. */
+  seniorProfileId?: string;
   source?: string;
   alertAction?: string;
   [field: string]: unknown;
@@ -34,16 +37,22 @@ export const alertQueue = personalStore<AlertQueueEntry[]>([]);
 /** The push token that this device last wrote to its record. */
 export const deviceFcmToken = persistedSyncStore<string | null>('stores.fcmToken.token', null, { like: '' });
 
-/** Whose alarms ring on this device: the managed senior's, else the signed-in person's. */
-export const alertSubject = derived(
-  [activeSeniorProfileId, profile],
-  ([managedId, own]) => managedId ?? own?.id ?? null
-);
+/** As a text, because a list is news to its followers each time. */
+const subjectIds = derived([activeSeniorProfileId, profile], ([managedId, own]) => {
+  const ownId = !managedId || own?.isSenior ? own?.id : null;
+  return [...new Set([managedId, ownId])].filter(Boolean).join(' ');
+});
+/**
+ * Whose alarms ring on this device: the managed senior's, else the signed-in person's. Who has medicines to take himself
+ * hears both, the managed senior first.
+ */
+export const alertSubjects = derived(subjectIds, (ids) => ids.split(' ').filter(Boolean));
 
 const sortKey = ({ scheduleId, data }: AlertQueueEntry) => data.routineId || scheduleId;
 
 export function enqueueAlert(scheduleId: string, data: AlertData): void {
-  if (isSilentMonitorDevice()) return;
+  // On a device that only watches over somebody nothing rings for them.
+  if (findOwnEntry(data.seniorProfileId)?.isSilentMonitor) return;
   const entry = { scheduleId, data };
   alertQueue.update((queue) => {
     // An answer from the native alarm screen is newer than anything that waits for the same occurrence.
@@ -65,11 +74,16 @@ export function clearAlertQueue(): void {
   alertQueue.set([]);
 }
 
-/** Whether this device only watches over the current senior and never rings. */
-export function isSilentMonitorDevice(): boolean {
-  const seniorId = get(alertSubject);
+/** Only what rings for these people goes on waiting. */
+export function keepAlertsOf(seniorIds: string[]): void {
+  alertQueue.update((queue) => queue.filter(({ data }) => seniorIds.includes(data.seniorProfileId ?? '')));
+}
+
+/** What this device does for whom an alert is about. Somebody else's alert follows the person on screen. */
+export function findOwnEntry(seniorId = ''): LinkedSeniorEntry | undefined {
+  const subjects = get(alertSubjects);
   const device = get(linkedDevices).find(({ deviceId }) => deviceId === get(currentDeviceId));
-  return Boolean(seniorId && device?.linkedSeniors?.[seniorId]?.isSilentMonitor);
+  return device?.linkedSeniors?.[subjects.includes(seniorId) ? seniorId : (subjects[0] ?? '')];
 }
 
 /** Whether alerts about a person concern the signed-in user. */

@@ -29,7 +29,7 @@ export function handleForegroundMessage({ data = {}, notification }: PushMessage
   } else if (scheduleId && (!seniorProfileId || isLinkedProfile(seniorProfileId))) {
     if (type === 'routine-alert' || type === 'missed-dose-alert') enqueueAlert(scheduleId, data);
     else if (data.alertType === 'note') {
-      enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, source: 'native-note-direct' });
+      enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, seniorProfileId, source: 'native-note-direct' });
     } else return;
     activateAlertListener();
   }

@@ -69,12 +69,13 @@ export function queueOfflineResponse(response: OfflineResponse): void {
  * Tomorrow's dose is never taken today. Without a time of the press, it is all that were open since it can have been.
  */
 async function findSchedulesForQueuedResponse({ routineId, respondedAt, notBefore }: OfflineResponse) {
-  const seniorId = get(activeSeniorProfileId) ?? get(user)?.uid ?? '';
+  const ownId = get(user)?.uid ?? '';
+  const seniorIds = [...new Set([get(activeSeniorProfileId) ?? ownId, ownId])];
   const { records } = await fetchList<RoutineSchedule>({
     query: ({ db, collection, query, where, orderBy, limit }) =>
       query(
         collection(db, 'routineSchedules'),
-        where('seniorProfileId', '==', seniorId),
+        where('seniorProfileId', 'in', seniorIds),
         where('routineId', '==', routineId),
         where('scheduledTime', '<=', new Date(respondedAt + clockTolerance)),
         orderBy('scheduledTime', 'desc'),

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { alertSubject, enqueueAlert, isLinkedProfile } from './alertQueue.ts';
+import { alertSubjects, enqueueAlert, isLinkedProfile } from './alertQueue.ts';
 import { finishedStatuses, isAnswered } from './alertResponses.ts';
 import { fetchList, fetchRecord, listenToList } from '../services/listen.ts';
 import { forgetAtSignOut } from '../records/session.ts';
@@ -41,7 +41,7 @@ export function startWebAlerts(deviceId: string): void {
   const poll = () => void pollRingingAlerts();
   const polling = setInterval(poll, pollPeriod);
   window.addEventListener('online', poll);
-  const stopFollowing = alertSubject.subscribe(() => {
+  const stopFollowing = alertSubjects.subscribe(() => {
     stopListening();
     activateAlertListener();
     poll();
@@ -81,11 +81,11 @@ function stopListening(): void {
   pendingCount = 0;
 }
 
-function queueAlert({ scheduleId, routineId, ...alert }: AlertScheduleDevice, foundBy: string): void {
-  const target = alert.targetProfileId || alert.seniorProfileId;
+function queueAlert({ scheduleId, routineId, seniorProfileId, ...alert }: AlertScheduleDevice, foundBy: string): void {
+  const target = alert.targetProfileId || seniorProfileId;
   if (!scheduleId || (target && !isLinkedProfile(target))) return;
   queuedVersions.set(alert.id, toMillis(alert.updatedAt));
-  enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, routineId, source: foundBy });
+  enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, routineId, seniorProfileId, source: foundBy });
 }
 
 const isNews = ({ id, updatedAt }: AlertScheduleDevice) => queuedVersions.get(id) !== toMillis(updatedAt);
@@ -110,7 +110,7 @@ function setStandIn(isNeeded: boolean): void {
   if (isNeeded) standInTimer = setInterval(() => void pollForListener(), retryTime);
 }
 
-function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
+function listenAlertScheduleDevices(deviceId: string, seniorIds: string[]): void {
   let known: AlertScheduleDevice[] = [];
   setStandIn(true);
   stopListener = listenToList<AlertScheduleDevice>(
@@ -119,7 +119,7 @@ function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
       query: ({ db, collection, query, where }) =>
         query(
           collection(db, 'alertScheduleDevices'),
-          where('seniorProfileId', '==', seniorId),
+          where('seniorProfileId', 'in', seniorIds),
           where('deviceId', '==', deviceId),
           where('status', 'in', ['waiting', 'ringing', 'snoozed'])
         )
@@ -144,8 +144,9 @@ function listenAlertScheduleDevices(deviceId: string, seniorId: string): void {
 export function activateAlertListener(): void {
   clearTimeout(idleTimer);
   idleTimer = undefined;
-  const seniorId = get(alertSubject);
-  if (!stopListener && alertListenerDeviceId && seniorId) listenAlertScheduleDevices(alertListenerDeviceId, seniorId);
+  const seniorIds = get(alertSubjects);
+  if (stopListener || !alertListenerDeviceId || !seniorIds.length) return;
+  listenAlertScheduleDevices(alertListenerDeviceId, seniorIds);
 }
 
 function scheduleAlertListenerStop(): void {
@@ -177,13 +178,13 @@ async function isStillRinging({ id, scheduleId }: AlertScheduleDevice): Promise<
 
 /** What rings on a device now. Cleans up after alarms that ended without it. */
 export async function findRingingAlerts(deviceId: string): Promise<AlertScheduleDevice[]> {
-  const seniorId = get(alertSubject);
-  if (!seniorId) return [];
+  const seniorIds = get(alertSubjects);
+  if (!seniorIds.length) return [];
   const { records } = await fetchList<AlertScheduleDevice>({
     query: ({ db, collection, query, where }) =>
       query(
         collection(db, 'alertScheduleDevices'),
-        where('seniorProfileId', '==', seniorId),
+        where('seniorProfileId', 'in', seniorIds),
         where('deviceId', '==', deviceId),
         where('status', '==', 'ringing')
       )

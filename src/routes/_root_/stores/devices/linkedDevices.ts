@@ -3,7 +3,7 @@ import { resendActivationStatistics } from '#lib/app-template/stores/activation.
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { hasBackend } from '../services/backend.ts';
 import { noteZones } from '../records/clocks.ts';
-import { currentDeviceId, linkedDevices, linkedDevicesSynced } from '../records/declarations.ts';
+import { currentDeviceId, linkedDevices, linkedDevicesSynced, profile } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { normalizeDevice } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
@@ -89,8 +89,11 @@ export function syncLinkedDevices(seniorProfileId: string, onReady?: () => void)
 }
 
 /** A device that no longer rings for a senior must not keep alarms that the phone's system has already taken over. */
-async function clearLocalAlarms(id: string, reason: string): Promise<void> {
+async function clearLocalAlarms(id: string, seniorProfileId: string, reason: string): Promise<void> {
   if (id !== get(currentDeviceId)) return;
+  // A senior's phone rings for its owner, whomever he manages.
+  const own = get(profile);
+  if (own?.isSenior && own.id !== seniorProfileId) return;
   const { ToviraAlerts } = await import('#lib/app-template/plugins/toviraAlerts.ts');
   for (const clear of ['cancelAllAlarms', 'dismissAlarmNotification', 'dismissNoteOverlay'] as const) {
     // The record is what counts; the next synchronisation of the alarms clears what is left.
@@ -128,7 +131,7 @@ export async function updateDeviceSettings(
       )
     );
     if (!isLinked) throw new Error('The device has been removed.');
-    if (isActive === false) await clearLocalAlarms(id, 'Device deactivated');
+    if (isActive === false) await clearLocalAlarms(id, seniorProfileId, 'Device deactivated');
   } catch (error) {
     const params = { deviceId: id, seniorProfileId };
     throw clientError(error, 'updateDeviceSettings', 'UPDATE_DEVICE_SETTINGS', { params });
@@ -166,7 +169,7 @@ export async function unlinkSeniorFromDevice(
     });
     if (!isUnlinked) return false;
     resendActivationStatistics();
-    await clearLocalAlarms(id, 'Device unlinked');
+    await clearLocalAlarms(id, seniorProfileId, 'Device unlinked');
     return true;
   } catch (error) {
     const params = { deviceId: id, seniorProfileId };

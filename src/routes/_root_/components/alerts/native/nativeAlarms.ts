@@ -75,8 +75,9 @@ export async function retryAlarmPermissions(): Promise<void> {
 
 /** When remote control ends: a caregiver's phone must not go on ringing for the senior. */
 export function withdrawNativeRoutines(): void {
-  // A sign-out has cleared them already.
-  if (isNative && get(profile)) void syncNativeRoutines([]);
+  const own = get(profile);
+  // A sign-out has cleared them already, and a senior's phone has kept the alarms of its owner.
+  if (isNative && own && !own.isSenior) void syncNativeRoutines([]);
 }
 
 export async function clearNativeAlarmSession(): Promise<void> {
