@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openJournal } from './journal.ts';
 import { createOutbox } from './local/outbox.ts';
 import { createPush } from './push.ts';
 
@@ -8,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 it('reaches every page on the token, and keeps a message for one that is away less than a minute', () => {
   const outbox = createOutbox(() => new Date());
-  const push = createPush(outbox);
+  const push = createPush(outbox, openJournal(null));
   const got: string[] = [];
   const open = (page: string) =>
     push.register('token', 'phone', (text) =>
@@ -26,6 +27,9 @@ it('reaches every page on the token, and keeps a message for one that is away le
   open('third');
   open('fourth');
 
+  // Its person has signed out.
+  push.forget('token');
+  send('returned');
   expect(got).toEqual(['first routine-alert', 'second routine-alert', 'third still-good']);
   expect(outbox.list().map(({ to, text }) => [to, text])).toEqual([
     ['phone', 'still-good'],

@@ -3,6 +3,7 @@
 // The app chooses a random push token, keeps it, and connects to `/__local/push?deviceId=…&token=…`. Each text that
 // arrives is one message as JSON: `{ messageId, data?, notification? }`. All pages open on that token get it.
 import { randomUUID } from 'node:crypto';
+import type { Journal } from './journal.ts';
 import type { Outbox } from './local/outbox.ts';
 import type { SocketHandler } from './server.ts';
 import { createSockets } from './sockets.ts';
@@ -18,14 +19,21 @@ export type Push = {
   register(token: string, deviceId: string, deliver: (text: string) => void): () => void;
   /** Delivers now, or when the token is back within a minute. */
   send(token: string, message: PushMessage): void;
+  /** Nobody has the token any more: what is sent to it comes to nothing. */
+  forget(token: string): void;
 };
 
 const keptFor = 60_000;
 
-export function createPush(outbox: Outbox): Push & { upgrade: SocketHandler; close(): void } {
+export function createPush(outbox: Outbox, journal: Journal): Push & { upgrade: SocketHandler; close(): void } {
   const devices = new Map<string, string>();
   const deliveries = new Map<string, Set<(text: string) => void>>();
   const waiting = new Map<string, { text: string; until: number }[]>();
+  const returned = new Set<string>();
+  const keep = journal.section<string>('returned-tokens', {
+    state: () => returned,
+    apply: (token) => void returned.add(token)
+  });
 
   const push: Push = {
     register(token, deviceId, deliver) {
@@ -39,7 +47,12 @@ export function createPush(outbox: Outbox): Push & { upgrade: SocketHandler; clo
         if (!open.size && deliveries.get(token) === open) deliveries.delete(token);
       };
     },
+    forget(token) {
+      keep(token);
+      returned.add(token);
+    },
     send(token, message) {
+      if (returned.has(token)) return;
       const { data, notification } = message;
       const words = [notification?.title, notification?.body].filter(Boolean).join(': ');
       outbox.send({ channel: 'push', to: devices.get(token) ?? token, text: words || (data?.type ?? ''), data });

@@ -3,13 +3,16 @@
 import { readFile } from 'node:fs/promises';
 import { longestAdvance } from '../clock.ts';
 import type { Context } from '../context.ts';
-import { type Handler, HttpError, readJsonValue, sendJson } from '../http.ts';
+import { type Handler, HttpError, readJsonValue, sendJson, textOf } from '../http.ts';
 
-export function createTools({ outbox, reports, clock, faults }: Context, presence: () => unknown): Handler {
+export function createTools({ outbox, reports, clock, faults, push }: Context, presence: () => unknown): Handler {
   const now = () => ({ now: clock.now().toISOString() });
 
   const tools: Record<string, (body: unknown) => unknown> = {
     'GET /__local/outbox': () => outbox.list(),
+    'POST /__local/returned-token'(body) {
+      push.forget(textOf((body as { token?: unknown } | null)?.token));
+    },
     'GET /__local/reports': () => reports.list(),
     'GET /__local/presence': presence,
     'GET /__local/clock': now,

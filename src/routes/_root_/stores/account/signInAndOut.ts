@@ -9,7 +9,7 @@ import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
-import { clearFcmLocalState } from '../alerts/alertQueue.ts';
+import { leavePushes } from '../alerts/pushOwner.ts';
 import { hasBackend, loadAuth } from '../services/backend.ts';
 import { inTime } from '../services/inTime.ts';
 import * as stores from '../records/declarations.ts';
@@ -100,9 +100,9 @@ export async function continueWithGoogle(): Promise<void> {
  */
 export async function resetAllUserState(): Promise<void> {
   try {
-    clearFcmLocalState(get(stores.profile)?.id);
+    leavePushes(get(stores.profile)?.id);
   } catch {
-    // The token is forgotten by the backend when it stops working.
+    // The storage is blocked, and a sign-out must not fail for that.
   }
   endSessionOfPerson();
   void handedIn.clearNativeAlarmSession();

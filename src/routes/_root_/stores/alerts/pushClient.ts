@@ -65,6 +65,22 @@ async function openFirebaseClient(): Promise<PushClient | null> {
   };
 }
 
+/**
+ * Gives up this browser's address for pushes: what is still sent to it reaches nobody. The browser does that by itself.
+ * Firebase's own way asks its server first, and on a bad line everything would go on showing.
+ */
+export async function returnPushToken(): Promise<void> {
+  if (!('serviceWorker' in navigator)) return;
+  if (env.PUBLIC_BACKEND === 'cloud') {
+    const registration = await navigator.serviceWorker.getRegistration();
+    // Safari has push only for an app on the home screen.
+    await (await registration?.pushManager?.getSubscription())?.unsubscribe();
+  } else {
+    const { returnLocalToken } = await import('./local/push.ts');
+    returnLocalToken();
+  }
+}
+
 /** Null in a browser without service workers. */
 export async function openPushClient(deviceId: string): Promise<PushClient | null> {
   if (!('serviceWorker' in navigator)) return null;

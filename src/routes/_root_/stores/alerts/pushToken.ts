@@ -15,6 +15,7 @@ import { anonUid, profile } from '../records/declarations.ts';
 import { handleForegroundMessage } from './foregroundMessages.ts';
 import { getIdentity } from '../services/identityService.ts';
 import { openPushClient } from './pushClient.ts';
+import { takeOverPushes } from './pushOwner.ts';
 import type { PushClient } from './pushTypes.ts';
 import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { getCurrentDeviceId, registerWebMasterDevice } from '../devices/ownDevice.ts';
@@ -132,6 +133,7 @@ async function registerBrowser(deviceId: string, uid: string): Promise<string | 
   // An open page rings also without pushes.
   startWebAlerts(deviceId);
   const isSameSession = rememberSession();
+  await takeOverPushes(uid, isSameSession);
   const client = await openPushClient(deviceId);
   const token = await client?.getToken();
   if (!isSameSession()) return null;

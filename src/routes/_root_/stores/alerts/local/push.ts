@@ -10,6 +10,16 @@ function getToken(): string {
   return get(pushToken);
 }
 
+export function returnLocalToken(): void {
+  const token = get(pushToken);
+  if (!token) return;
+  pushToken.reset();
+  // Should it not get through, the backend goes on sending to a token that nobody has.
+  fetch('/__local/returned-token', { method: 'POST', body: JSON.stringify({ token }), keepalive: true }).catch(
+    () => {}
+  );
+}
+
 /** Pushes of the local backend. What is sent while the socket is away arrives when it is back. */
 export function openLocalPush(deviceId: string): PushClient {
   return {
