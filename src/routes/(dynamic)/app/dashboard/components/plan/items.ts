@@ -1,5 +1,5 @@
 import { routineIcon } from '#routines/routineKinds.ts';
-import { clockIn, subjectClock } from '#stores/records/clocks.ts';
+import { foreignTime } from '#stores/records/clocks.ts';
 import type { Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { measurementLabels } from '#stores/vitals/vitalKinds.ts';
 import { displayDate } from '#ui/pickers/dateWheel.ts';
@@ -46,9 +46,7 @@ const describeMed = ({ name, type, dose, amount }: Routine['meds'][number]): str
 function describeVisit({ appointmentDate, appointmentTime, time, timezone }: Routine): string {
   const day = displayDate(appointmentDate, 'dd/mm/yyyy');
   if (!day) return '';
-  const clock = clockIn(timezone);
-  const place = clock.now === subjectClock().now ? '' : ` ${clock.place} time`;
-  return `Appointment: ${day} at\u00a0${appointmentTime || time}${place}`;
+  return `Appointment: ${day} at\u00a0${appointmentTime || time} ${foreignTime(timezone)}`.trimEnd();
 }
 
 /** What to take and what to measure; else the routine's own words, for a visit to the doctor below its moment. */
