@@ -85,6 +85,20 @@ test('a new TV leads through its wizard to a code, and from there to live readin
   await expect(page.getByRole('alertdialog')).toBeHidden();
 });
 
+test('a senior who is linked during the first steps is on screen right after them', async ({ device, backend }) => {
+  const page = await openTv(await device('tv'), '/tv/', { hasWizard: true });
+  await linkSeniors(backend, 'Margaret');
+  await expect.poll(() => page.evaluate(() => localStorage['stores.tvDevice.linkedSeniors'])).toContain('Margaret');
+  // As if they had ended in another window.
+  await page.evaluate(() => {
+    const key = 'tovira-tv.StartWizard.isStartWizardFinished';
+    dispatchEvent(new StorageEvent('storage', { key, newValue: 'true', storageArea: localStorage }));
+  });
+  await expect(page.getByRole('banner')).toContainText('Margaret');
+  await control(page, 'sidebar-item-add-senior').click();
+  await expect(control(page, 'button-get-started')).toBeFocused();
+});
+
 test('a TV outlasts a late network and a night, and drops who was unlinked while it was off', async ({
   device,
   backend,
