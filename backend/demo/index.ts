@@ -88,7 +88,10 @@ export function describeDemo(accounts: DemoAccount[], port: number): string {
   const ways = [
     ['a second person', `http://anna.localhost:${port}/members/`],
     ['phone', `http://phone.localhost:${port}/?__device=phone`],
-    ['TV', `http://tv.localhost:${port}/?__device=tv  (arrow keys and Enter; "Link to Margaret" is in its corner)`],
+    [
+      'TV',
+      `http://tv.localhost:${port}/?__device=tv  (arrow keys and Enter; "Link to Margaret" is in the panel at its right edge)`
+    ],
     ['outbox and clock', `http://localhost:${port}/__local/`]
   ];
   const line = ([name, text]: string[]) => `  ${name!.padEnd(20)}  ${text}`;
