@@ -22,17 +22,21 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
   const { documents, clock, functions } = context;
 
   /** The occurrence that a TV speaks of: the one it names, else the newest that is due. */
-  function findFor({ deviceId, scheduleId: named, routineId, alarmId }: Record<string, unknown>) {
-    const scheduleId = named || occurrenceInAlarm.exec(textOf(alarmId))?.[1];
+  function findFor({ deviceId, scheduleId, routineId, alarmId }: Record<string, unknown>) {
     const device = typeof deviceId === 'string' && !deviceId.includes('/') && documents.get(`devices/${deviceId}`);
     if (!device) throw new HttpError(404, 'This device is not known.');
     if (device.deviceType !== 'tv') throw new HttpError(403, 'Only a TV answers without a sign-in.');
     const isLinked = ({ seniorProfileId }: Occurrence) =>
       Array.isArray(device.linkedSeniorProfileIds) && device.linkedSeniorProfileIds.includes(seniorProfileId);
-    if (typeof scheduleId === 'string' && scheduleId && !scheduleId.includes('/')) {
-      const data = documents.get<Occurrence>(pathOf(scheduleId));
-      return data && isLinked(data) ? { id: scheduleId, data } : undefined;
+    function findNamed(id: string) {
+      const data = id && !id.includes('/') ? documents.get<Occurrence>(pathOf(id)) : undefined;
+      return data && isLinked(data) ? { id, data } : undefined;
     }
+    const named = scheduleId || occurrenceInAlarm.exec(textOf(alarmId))?.[1];
+    if (named) return findNamed(textOf(named));
+    // Alone, the alarm's id may be that of its occurrence, or one of the plugin's own.
+    const ofAlarm = findNamed(textOf(alarmId));
+    if (ofAlarm) return ofAlarm;
     const latest = clock.now().getTime() + earliest;
     return book
       .find('routineId', textOf(routineId))

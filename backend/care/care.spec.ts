@@ -678,8 +678,9 @@ it('takes a TV’s answer that was held up for the dose that it was given for', 
   const missed = await ringAt('08:00');
   await update('devices/phone', { deviceType: 'tv' });
   await pass(24 * 60 + 1);
-  const body = { deviceId: 'phone', scheduleId: null, routineId: 'pills', alarmId: `redisplay::${missed}` };
-  for (const userAction of ['taken', 'skipped']) await ask('POST', '/tvRespondToSchedule', { ...body, userAction });
+  const body = { deviceId: 'phone', scheduleId: null, routineId: 'pills' };
+  await ask('POST', '/tvRespondToSchedule', { ...body, userAction: 'taken', alarmId: missed });
+  await ask('POST', '/tvRespondToSchedule', { ...body, userAction: 'skipped', alarmId: `redisplay::${missed}` });
   await vi.waitFor(async () => expect(await feed()).toEqual(['medication_missed', 'medication_taken']));
   expect(await get(`routineSchedules/${missed}`)).toMatchObject({ status: 'executed', userAction: 'taken' });
   expect(await shown()).toMatchObject({ status: 'active' });
