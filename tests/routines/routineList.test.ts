@@ -81,17 +81,17 @@ test('moving a routine writes no more than it has to, keeps the focus, and shows
       .filter(({ seniorProfileId }) => seniorProfileId === uid)
       .sort((one, two) => one.id.localeCompare(two.id))
       .map(({ sortOrderValue }) => sortOrderValue);
-  const updatedAt = async () => (await backend.documents.get(`routines/${uid}2`))?.updatedAt;
+  const updatedAt = async (index: number) => (await backend.documents.get(`routines/${uid}${index}`))?.updatedAt;
 
   await setRoutines(backend, uid, [3, 5, 9]);
   await Promise.all([page, other].map((device) => device.goto('/app/senior/routine/')));
   for (const device of [page, other]) await expect(titles(device)).toHaveText(['Habit 0', 'Habit 1', 'Habit 2']);
-  const untouched = await updatedAt();
+  const last = await updatedAt(2);
   await page.getByRole('button', { name: 'Habit 1' }).click();
   await choose(page, 'Move Up');
   for (const device of [page, other]) await expect(titles(device)).toHaveText(['Habit 1', 'Habit 0', 'Habit 2']);
   expect(await places()).toEqual([5, 3, 9]);
-  expect(await updatedAt()).toBe(untouched);
+  expect(await updatedAt(2)).toBe(last);
 
   const menu = page.getByRole('button', { name: 'More options' });
   await expect(menu).toBeFocused();
@@ -101,10 +101,12 @@ test('moving a routine writes no more than it has to, keeps the focus, and shows
 
   await setRoutines(backend, uid, [0, 0, 0]);
   await expect(titles(page)).toHaveText(['Habit 0', 'Habit 1', 'Habit 2']);
+  const first = await updatedAt(0);
   await page.getByRole('button', { name: 'Habit 2' }).click();
   await choose(page, 'Move Up');
   await expect(titles(other)).toHaveText(['Habit 0', 'Habit 2', 'Habit 1']);
   expect(await places()).toEqual([0, 2, 1]);
+  expect(await updatedAt(0)).toBe(first);
 });
 
 test('on a journey all routines change to the clock in her hand, and one that has it already is left alone', async ({

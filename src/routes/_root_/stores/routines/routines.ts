@@ -3,7 +3,7 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { clockOf, noteZones } from '../records/clocks.ts';
 import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
-import { transact, updateRecords } from '../services/writes.ts';
+import { updateRecords } from '../services/writes.ts';
 import { normalizeRoutine } from '../records/normalizers.ts';
 import type { Routine } from '../records/types.ts';
 
@@ -40,18 +40,12 @@ export async function reorderRoutines(places: Place[]): Promise<void> {
   }
 }
 
-/**
- * Lets routines ring by another zone's clock, all of them or none. One that has the zone already, as after a broken
- * connection, isn't written: a write that changes nothing would end a snoozed dose.
- */
+/** Lets routines ring by another zone's clock, all of them or none. */
 export async function changeTimezone(ids: string[], timezone: string): Promise<void> {
-  await transact(async (transaction, { db, doc, serverTimestamp }) => {
-    const stored = await Promise.all(ids.map((id) => transaction.get(doc(db, 'routines', id))));
-    for (const routine of stored) {
-      if (routine.get('timezone') === timezone) continue;
-      transaction.update(routine.ref, { timezone, updatedAt: serverTimestamp() });
-    }
-  });
+  await updateRecords(
+    'routines',
+    ids.map((id) => ({ id, timezone }))
+  );
   // The server's own news of it can come a moment later.
   routines.update((list) => list.map((routine) => (ids.includes(routine.id) ? { ...routine, timezone } : routine)));
 }

@@ -162,26 +162,37 @@ export async function updateRecordIf(
   });
 }
 
-/** Changes only the named fields of several records: all of them or none. */
+/**
+ * Changes only the named fields of several records: all of them or none. One that says the same already, as after a broken
+ * connection, isn't written: the backend takes a routine's write that changes nothing for a fresh start, and ends a dose
+ * that was put off.
+ */
 export async function updateRecords(
   collectionName: string,
-  records: ({ id: string } & Record<string, unknown>)[]
+  records: ({ id: string } & Record<string, string | number>)[]
 ): Promise<void> {
   if (!hasBackend) return;
   await change(collectionName, async (transaction, { db, doc, serverTimestamp }) => {
-    for (const { id, ...changes } of records) {
-      transaction.update(doc(db, collectionName, id), { ...changes, updatedAt: serverTimestamp() });
+    const stored = await Promise.all(records.map(({ id }) => transaction.get(doc(db, collectionName, id))));
+    for (const [index, { id: _id, ...changes }] of records.entries()) {
+      const known = stored[index]!;
+      if (Object.entries(changes).every(([field, value]) => known.get(field) === value)) continue;
+      transaction.update(known.ref, { ...changes, updatedAt: serverTimestamp() });
     }
   });
 }
 
 /** The database takes only so many server times in one batch. */
-const batchSize = 400;
+export const batchSize = 400;
 
 /** Marks records as deleted. After a failure on the way, calling it again deletes the rest. */
 export async function softDelete(collectionName: string, ids: string[]): Promise<void> {
-  const records = ids.map((id) => ({ id, isDeleted: true }));
+  if (!hasBackend) return;
   for (let first = 0; first < ids.length; first += batchSize) {
-    await updateRecords(collectionName, records.slice(first, first + batchSize));
+    await change(collectionName, async (transaction, { db, doc, serverTimestamp }) => {
+      for (const id of ids.slice(first, first + batchSize)) {
+        transaction.update(doc(db, collectionName, id), { isDeleted: true, updatedAt: serverTimestamp() });
+      }
+    });
   }
 }
