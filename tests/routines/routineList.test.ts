@@ -109,7 +109,7 @@ test('moving a routine writes no more than it has to, keeps the focus, and shows
   expect(await updatedAt(0)).toBe(first);
 });
 
-test('on a journey all routines change to the clock in her hand, and one that has it already is left alone', async ({
+test('on a journey all routines but a visit change to the clock in her hand, and one that has it is left alone', async ({
   newPerson,
   backend
 }) => {
@@ -120,8 +120,8 @@ test('on a journey all routines change to the clock in her hand, and one that ha
   await setRoutines(
     backend,
     uid,
-    [0, 1, 2],
-    zones.map((timezone) => ({ timezone }))
+    [0, 1, 2, 3],
+    [...zones.map((timezone) => ({ timezone })), { timezone: zones[0], routineTypeCode: 'doctor-appointment' }]
   );
   const stored = () =>
     Promise.all(zones.map(async (_, index) => (await backend.documents.get(`routines/${uid}${index}`))!));
@@ -135,7 +135,8 @@ test('on a journey all routines change to the clock in her hand, and one that ha
   await expect(page.getByRole('heading', { level: 2 })).toHaveText([
     /10:00 Berlin time · Every day/,
     /11:00 Every day/,
-    /12:00 Tokyo time · Every day/
+    /12:00 Tokyo time · Every day/,
+    /13:00 Berlin time · Every day/
   ]);
 
   const button = page.getByRole('button', { name: 'Change all to New York time' });
@@ -150,6 +151,7 @@ test('on a journey all routines change to the clock in her hand, and one that ha
   const after = await stored();
   expect(after.map(({ timezone }) => timezone)).toEqual(zones.fill('America/New_York'));
   expect(after.map(({ updatedAt }, index) => updatedAt === before[index]!.updatedAt)).toEqual([true, true, false]);
+  expect(await backend.documents.get(`routines/${uid}3`)).toMatchObject({ timezone: 'Europe/Berlin' });
 });
 
 test('the last routine goes after a question, never without a network, and the page says how to begin again', async ({
