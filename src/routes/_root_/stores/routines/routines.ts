@@ -1,7 +1,7 @@
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { clockOf, noteZones } from '../records/clocks.ts';
-import { areRoutinesKnown, routines, routinesOwnerId, user } from '../records/declarations.ts';
+import { areRoutinesKnown, routines, routinesOwnerId, seniorZones, user } from '../records/declarations.ts';
 import { listenToList } from '../services/listen.ts';
 import { updateRecords } from '../services/writes.ts';
 import { normalizeRoutine } from '../records/normalizers.ts';
@@ -65,6 +65,22 @@ export function syncRoutines(seniorId: string): () => void {
   confirmed = get(routines);
   areRoutinesKnown.set(get(routines).length > 0 || get(routinesOwnerId) === seniorId);
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
+
+  let records: Routine[] = [];
+  /**
+   * One that was stored without a time zone is shown by her clock. That is a guess for the screen: the record comes again
+   * with the next news, and must not tell where she lives.
+   */
+  function show(): void {
+    if (start !== latestStart) return;
+    const { zone } = clockOf(seniorId);
+    routines.set(records.map((one) => (one.timezone ? one : { ...one, timezone: zone })).sort(compareRoutines));
+  }
+  // Her phone may tell where she is after her routines have come.
+  const stopZones = seniorZones.subscribe(() => {
+    if (records.some(({ timezone }) => !timezone)) queueMicrotask(show);
+  });
+
   const stop = listenToList<Routine>(
     {
       query: ({ db, collection, query, where }) =>
@@ -75,22 +91,21 @@ export function syncRoutines(seniorId: string): () => void {
     },
     (list) => {
       noteZones(seniorId, { routines: list });
-      // One that was stored without a time zone says nothing of where she lives; it is shown by her clock.
-      for (const routine of list) routine.timezone ||= clockOf(seniorId).zone;
-      confirmed = list;
-      routines.set(list.sort(compareRoutines));
+      confirmed = records = list;
+      show();
       routinesOwnerId.set(seniorId);
       areRoutinesKnown.set(true);
     },
     (error) => {
       clientError(error, 'syncRoutines', undefined, { params: { seniorUid: seniorId } });
       routinesOwnerId.set(null);
-      routines.set([]);
+      routines.set((records = []));
       areRoutinesKnown.set(true);
     }
   );
   return () => {
     stop();
+    stopZones();
     clearTimeout(timer);
     // A later listener has taken the list over.
     if (start !== latestStart) return;

@@ -1,0 +1,25 @@
+import { get } from 'svelte/store';
+import { expect, test, vi } from 'vitest';
+import { getDeviceTimezone, noteZones } from '../records/clocks.ts';
+import { routines, seniorZones } from '../records/declarations.ts';
+import type { DeviceRecord, Routine } from '../records/types.ts';
+import { listenToList } from '../services/listen.ts';
+import { syncRoutines } from './routines.ts';
+
+vi.mock('../services/listen.ts', () => ({ listenToList: vi.fn(() => () => {}) }));
+
+test('a routine without a time zone is shown by her clock, and never tells where she lives', async () => {
+  const stop = syncRoutines('her');
+  const tell = vi.mocked(listenToList).mock.calls[0]![1] as (list: Routine[]) => void;
+  const old = { id: 'old', seniorProfileId: 'her', timezone: '', time: '08:00', sortOrderValue: 0 } as Routine;
+  // With every change of another one it comes again.
+  for (const title of ['Drink', 'Drink tea']) tell([old, { ...old, id: 'other', title }]);
+  expect(get(routines)).toMatchObject([{ timezone: getDeviceTimezone() }, { timezone: getDeviceTimezone() }]);
+  expect(get(seniorZones)).toEqual({});
+
+  const phone = { timezone: 'Asia/Kolkata', linkedSeniors: { her: { linkedViaCode: 'auto-phone' } } };
+  noteZones('her', { devices: [phone as unknown as DeviceRecord] });
+  await Promise.resolve();
+  expect(get(routines)).toMatchObject([{ timezone: 'Asia/Kolkata' }, { timezone: 'Asia/Kolkata' }]);
+  stop();
+});
