@@ -137,17 +137,19 @@ test("a history holds no other routine's alarms, tells when it can't load, and s
   await button(page, 'Try again').click();
   await expect(cards(page)).toHaveCount(1);
 
-  // The second half of a reset fails once.
-  let refusals = 0;
+  // Between the deletion and the new plan there is no moment in which the next dose could get lost.
+  let writes = 0;
   await page.route(/documents:commit/, (route) =>
-    route.request().postData()?.includes('routines/Ramipril') && !refusals++
-      ? route.fulfill({ status: 403, json: { error } })
-      : route.fallback()
+    writes++ ? route.fallback() : route.fulfill({ status: 403, json: { error } })
   );
   await button(page, 'Reset').click();
   await button(page, 'Yes, Delete All').click();
+  await expect(page.getByText("Couldn't reset schedules. Please try again.")).toBeVisible();
+  expect(await occurrencesOf(backend, 'Ramipril')).toHaveLength(2);
+  await button(page, 'Reset').click();
+  await button(page, 'Yes, Delete All').click();
   await expect(page.getByText('2 schedules deleted. New schedule created.')).toBeVisible();
-  expect(refusals).toBe(2);
+  expect(writes).toBe(2);
   await expect(cards(page)).toContainText(['Upcoming']);
   expect(await occurrencesOf(backend, 'Ramipril')).toMatchObject([{ status: 'upcoming' }]);
   expect(await occurrencesOf(backend, 'Aspirin')).toHaveLength(2);

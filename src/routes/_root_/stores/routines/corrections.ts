@@ -42,5 +42,5 @@ export async function deleteSchedule(id: string): Promise<void> {
 }
 
 /** Changes none of a routine's settings, and makes the backend plan it anew. */
-export const touchRoutine = (id: string, updatedBy?: string): Promise<void> =>
-  updateRecord('routines', id, updatedBy ? { updatedBy } : {});
+export const touchRoutine = (id: string, updatedBy: string): Promise<void> =>
+  updateRecord('routines', id, { updatedBy });

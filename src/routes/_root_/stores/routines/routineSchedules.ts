@@ -9,7 +9,7 @@ import { listenInTime } from '../services/listenInTime.ts';
 import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
-import { softDelete } from '../services/writes.ts';
+import { batchSize, softDelete, transact } from '../services/writes.ts';
 import { isLapsedReminder } from './adherence.ts';
 
 const clientError = errorReporter('_root_/stores/routineSchedules');
@@ -177,8 +177,9 @@ export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Da
   }
 }
 
-/** Deletes a routine's whole history and future; gives the number of occurrences. */
+/** Deletes a routine's whole history and future, and has it planned anew; gives the number of deleted occurrences. */
 export async function deleteSchedulesForRoutine(routineId: string, seniorId: string): Promise<number> {
+  if (!hasBackend) return 0;
   const records = await inTime(() =>
     fetchWholeList<RoutineSchedule>({
       query: ({ db, collection, query, where }) =>
@@ -189,11 +190,18 @@ export async function deleteSchedulesForRoutine(routineId: string, seniorId: str
         )
     })
   );
-  if (!records.length) return 0;
-  await softDelete(
-    'routineSchedules',
-    records.map(({ id }) => id)
-  );
+  records.sort((one, other) => toMillis(other.scheduledTime) - toMillis(one.scheduledTime));
+  const ids = records.map(({ id }) => id);
+  // To the backend an occurrence that was only deleted is a dose that was called off. So the newest ones go in one write
+  // with the word to plan anew: whatever becomes of this page, the next dose stays.
+  await transact(async (transaction, { db, doc, serverTimestamp }) => {
+    const updatedAt = serverTimestamp();
+    transaction.update(doc(db, 'routines', routineId), { updatedAt });
+    for (const id of ids.slice(0, batchSize)) {
+      transaction.update(doc(db, 'routineSchedules', id), { isDeleted: true, updatedAt });
+    }
+  });
+  await softDelete('routineSchedules', ids.slice(batchSize));
   // By now the lists may be another routine's.
   const isOfOther = (schedule: RoutineSchedule) => schedule.routineId !== routineId;
   routineSchedules.update(({ inRange, pinnedUpcoming }) => ({

@@ -17,29 +17,16 @@ export const backendPause = () => delay(1000);
 const reporterOf = ({ routineTypeCode }: Routine) =>
   errorReporter(`src/routes/tovira/(dynamic)/app/senior/routine/edit/${routineTypeCode}/history/+page`);
 
-/** With all occurrences gone, the routine's alarms depend on this write. */
-async function touchInsistently(id: string, triesLeft = 3): Promise<void> {
-  try {
-    await touchRoutine(id);
-  } catch (error) {
-    if (triesLeft === 1) throw error;
-    await backendPause();
-    await touchInsistently(id, triesLeft - 1);
-  }
-}
-
 async function reset(routine: Routine, seniorId: string, reload: () => Promise<void>): Promise<number> {
-  let count: number | undefined;
+  let count: number;
   try {
     count = await deleteSchedulesForRoutine(routine.id, seniorId);
-    await touchInsistently(routine.id);
-    await backendPause();
-    return count;
   } catch (error) {
     throw reporterOf(routine)(error, 'handleResetSchedules', 'RESET_SCHEDULES', { params: { id: routine.id } });
-  } finally {
-    if (count !== undefined) await reload();
   }
+  await backendPause();
+  await reload();
+  return count;
 }
 
 /** A routine that is paused or has ended gets no new occurrence. */
