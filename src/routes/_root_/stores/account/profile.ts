@@ -15,7 +15,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { loadFirestore } from '../services/backend.ts';
-import { activeSeniorProfile, activeSeniorProfileId, profile, user } from '../records/declarations.ts';
+import { activeSeniorProfileId, profile, user } from '../records/declarations.ts';
 import {
   defaultNotificationSettings,
   defaultPrivacySecurity,
@@ -27,11 +27,12 @@ import { describeBrowser } from '../devices/deviceFacts.ts';
 import { getIdentity, setDisplayName, type Identity } from '../services/identityService.ts';
 import { inTime } from '../services/inTime.ts';
 import { onReconnect } from '../services/network.ts';
-import { normalizeProfile, profileDefaults, type StoredRecord } from '../records/normalizers.ts';
+import { profileDefaults, type StoredRecord } from '../records/normalizers.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from '../records/types.ts';
-import { rewriteFields, transact, writeFields } from '../services/writes.ts';
+import { writeProfile, type ProfileChange } from '../services/writeProfile.ts';
+import { transact } from '../services/writes.ts';
 
 const clientError = errorReporter('_root_/stores/profile');
 
@@ -230,25 +231,6 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
     return 'login';
   });
   void sendActivationStatistics({ tag });
-}
-
-type ProfileFields = Partial<Omit<Profile, 'id'>>;
-/** Whole fields, or how they follow from the profile as the server has it at that moment. */
-export type ProfileChange = ProfileFields | ((stored: Profile) => ProfileFields);
-
-/** What was written shows at once: on a slow line the listener tells of it seconds later. */
-async function writeProfile(uid: string, change: ProfileChange): Promise<boolean> {
-  const store = get(profile)?.id === uid ? profile : activeSeniorProfile;
-  const before = get(store);
-  let fields: ProfileFields = {};
-  const writing =
-    typeof change === 'function'
-      ? rewriteFields('profiles', uid, (stored) => (fields = change(normalizeProfile(stored).data)))
-      : writeFields('profiles', uid, () => (fields = change));
-  if (!(await writing)) return false;
-  const given = Object.entries(fields).filter(([, value]) => value !== undefined);
-  if (before?.id === uid && get(store) === before) store.set({ ...before, ...Object.fromEntries(given) });
-  return true;
 }
 
 /** Writes the own profile; a display name also goes to the identity. */

@@ -1,7 +1,8 @@
 import { get } from 'svelte/store';
 import { activeSeniorProfileId, subjectId, subjectProfile } from '../records/declarations.ts';
 import type { Profile } from '../records/types.ts';
-import { updateActiveSeniorProfile, updateUserProfile, type ProfileChange } from './profile.ts';
+import type { ProfileChange } from '../services/writeProfile.ts';
+import { updateActiveSeniorProfile, updateUserProfile } from './profile.ts';
 
 /* Changes to the profile of the person on screen. Reading it takes only the stores `subjectId` and `subjectProfile`. */
 
