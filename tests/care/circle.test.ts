@@ -4,6 +4,7 @@ import type { Backend } from '../helpers/backend.ts';
 import { filmCode, removeCamera, runningCameras } from '../helpers/camera.ts';
 import { expectAtEase } from '../helpers/ease.ts';
 import { expect, linkPeople, test } from '../fixtures.ts';
+import { setLine } from '../helpers/lines.ts';
 import type { Account } from '../helpers/people.ts';
 import { button, choose, wide } from '../helpers/screen.ts';
 
@@ -122,6 +123,31 @@ test('a caregiver films the code of a senior, who later takes the access back', 
   await button(mum.page, 'Yes, Delete Permanently').click();
   await expect(mum.page.getByText('You are always in control!')).toBeVisible();
   expect(await read(backend, path)).toMatchObject({ isDeleted: true, status: 'DS' });
+});
+
+test('a code that was given for less lets nobody manage the account', async ({ newPerson, backend }) => {
+  const mum = await newPerson({ role: 'senior' });
+  const neighbour = await newPerson({ role: 'caregiver' });
+  async function offer(level: string): Promise<string> {
+    await mum.page.goto('/app/senior/care/add-new-caregiver/');
+    await mum.page.getByRole('radio', { name: level }).check();
+    await button(mum.page, 'Continue').click();
+    await expect(mum.page).toHaveURL(/connect/);
+    return shownCode(mum.page);
+  }
+  const lesser = await offer('Emergency Contact');
+  // There the profile itself tells of the new code seconds after she has begun to read it out.
+  await setLine(mum.context, 'slow');
+  const greater = await offer('Full Account Manager');
+  expect(greater).not.toBe(lesser);
+  expect(await read(backend, `profiles/${mum.uid}`)).toMatchObject({ seniorLinkCode: greater });
+  await setLine(mum.context, 'good');
+  expect(await offer('Emergency Contact')).toBe(greater);
+
+  await neighbour.page.goto('/app/caregiver/add-new-senior/');
+  await neighbour.page.getByLabel("Senior's code").fill(lesser);
+  await button(neighbour.page, 'Connect').click();
+  await expect(neighbour.page.getByText('Invalid Code')).toBeVisible();
 });
 
 test('both enter the code of the other at once, and get one link', async ({ newPerson, backend, allowErrors }) => {

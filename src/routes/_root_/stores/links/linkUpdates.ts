@@ -1,22 +1,18 @@
 import { generateVisitorId } from '#lib/app-template/stores/visitor.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import type { FirestoreApi } from '../services/backend.ts';
 import type { AccessLevelCode, LinkCodeDefaults } from '../records/types.ts';
+import { writeProfile } from '../services/writeProfile.ts';
 import { writeFields } from '../services/writes.ts';
+import { canManageProfile } from './careCircle.ts';
 
 const clientError = errorReporter('_root_/stores/profileLinks');
 
 type Fields = Record<string, unknown>;
 
-async function change(
-  functionName: string,
-  params: Fields,
-  path: [collection: string, id: string],
-  makeFields: (firestore: FirestoreApi) => Fields
-): Promise<void> {
+async function reportFailure(functionName: string, params: Fields, writing: Promise<unknown>): Promise<void> {
   try {
-    await writeFields(...path, makeFields);
+    await writing;
   } catch (error) {
     const command = functionName.replace(/[A-Z]/g, '_$&').toUpperCase();
     throw clientError(error, functionName, command, { params });
@@ -24,10 +20,11 @@ async function change(
 }
 
 const changeLink = (functionName: string, linkId: string, fields: Fields, params: Fields = {}) =>
-  change(functionName, { linkId, ...params }, ['profileLinks', linkId], ({ serverTimestamp }) => ({
-    ...fields,
-    updatedAt: serverTimestamp()
-  }));
+  reportFailure(
+    functionName,
+    { linkId, ...params },
+    writeFields('profileLinks', linkId, ({ serverTimestamp }) => ({ ...fields, updatedAt: serverTimestamp() }))
+  );
 
 /** @public Offered to callers; the screens write a level together with other fields. */
 export function updateProfileLinkAccessLevel(linkId: string, accessLevelCode: AccessLevelCode): Promise<void> {
@@ -62,14 +59,23 @@ export async function refreshLinkCodes(profileId: string): Promise<void> {
   const caregiverLinkCode = generateVisitorId();
   await delay(50);
   const seniorLinkCode = generateVisitorId();
-  await change('refreshLinkCodes', { uid: profileId }, ['profiles', profileId], ({ serverTimestamp }) => ({
+  const writing = writeFields('profiles', profileId, ({ serverTimestamp }) => ({
     caregiverLinkCode,
     seniorLinkCode,
     linkCodesGeneratedAt: serverTimestamp()
   }));
+  await reportFailure('refreshLinkCodes', { uid: profileId }, writing);
 }
 
-/** What is proposed to whoever links with the member's code. */
+/**
+ * What is proposed to whoever links with the senior's code. Somebody may still hold that code from an offer that was
+ * smaller, so one that lets its taker manage the account comes with a new code.
+ */
 export function saveLinkCodeDefaults(profileId: string, linkCodeDefaults: LinkCodeDefaults): Promise<void> {
-  return change('saveLinkCodeDefaults', { uid: profileId }, ['profiles', profileId], () => ({ linkCodeDefaults }));
+  const writing = writeProfile(profileId, ({ linkCodeDefaults: former = {}, seniorLinkCode }) => {
+    const isMore = canManageProfile(linkCodeDefaults) && !canManageProfile(former);
+    // The old one is written too: the page shows what it wrote, and an earlier try may have changed the code unheard.
+    return { linkCodeDefaults, seniorLinkCode: isMore ? generateVisitorId() : seniorLinkCode };
+  });
+  return reportFailure('saveLinkCodeDefaults', { uid: profileId }, writing);
 }
