@@ -265,6 +265,9 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   }
 
   await mum.page.setViewportSize(wide);
+  await anna.page.goto('/favicon.svg');
+  // What the former release left behind when she disconnected.
+  await anna.page.evaluate((id) => (localStorage['stores.profileLinks.activeSeniorProfileLinkId'] = `"${id}"`), id);
   await anna.page.goto('/app/dashboard/');
   await anna.page.getByRole('button', { name: /^Margaret/ }).click();
   await button(anna.page, 'More options for Margaret').click();

@@ -24,7 +24,8 @@ export function setManaged(link: ProfileLink | null): void {
  */
 export async function changeManaged(link: ProfileLink | null): Promise<boolean> {
   if (location.pathname !== paths.dashboard && !(await leaveFor(paths.dashboard))) return false;
-  if (get(activeSeniorProfileLinkId) === (link?.id ?? null)) return false;
+  // Not by the link's id: the former release left that behind when somebody disconnected.
+  if (get(activeSeniorProfileId) === (link?.seniorProfileId ?? null)) return false;
   setManaged(link);
   return true;
 }
