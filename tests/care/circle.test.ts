@@ -410,6 +410,7 @@ test('pictures that half fail leave no file behind and break none', async ({ new
   await backend.documents.update(path, { photos: [portrait, hers] });
   await button(page, 'Save').click();
   await expect(page).toHaveURL(/dashboard/);
+  await expect(page.getByText('Caregiver updated successfully!')).toBeVisible();
   const { photos, defaultPhotoId, notes } = (await read(backend, path)) as typeof link & { photos: Photo[] };
   expect(photos.map(({ fileName }) => fileName)).toEqual(['hers.png', 'a.png', 'b.png', 'c.png']);
   expect([defaultPhotoId, notes]).toEqual([photos[3]!.id, 'Calls at eight']);
