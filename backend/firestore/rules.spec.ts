@@ -110,7 +110,8 @@ const anEvent = (actorId: string, own: Fields = {}) => ({
 describe('reading', () => {
   it.each([
     ['profiles/sam', `${circle} tv`],
-    ['profiles/fay', circle],
+    ['profiles/fay', 'sam mia fay'],
+    ['profiles/mia', 'sam mia'],
     ['profiles/rob', 'rob'],
     ['profiles/missing', everybody.join(' ')],
     ['profileLinks/sam_fay', 'sam mia fay'],

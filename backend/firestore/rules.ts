@@ -68,11 +68,16 @@ export class Person {
   }
 
   /** Linked to each other, or both to one senior. */
-  isConnectedTo(profileId: unknown): boolean {
+  isConnectedTo(profileId: unknown, doesCount = (seniorId: unknown) => this.isLinkedTo(seniorId)): boolean {
     if (this.isLinkedTo(profileId)) return true;
     const links = this.#store.collection('profileLinks').find(['caregiverProfileId'], this.uid);
-    const seniors = [...links].map(({ fields }) => fields.seniorProfileId).filter((id) => this.isLinkedTo(id));
+    const seniors = [...links].map(({ fields }) => fields.seniorProfileId).filter(doesCount);
     return [this.uid, ...seniors].some((seniorId) => this.#liveLink(seniorId, profileId));
+  }
+
+  /** A senior's caregivers may be strangers to each other: only who manages the circle sees the others in it. */
+  maySee(profileId: unknown): boolean {
+    return this.isConnectedTo(profileId, (seniorId) => this.manages(seniorId));
   }
 
   isTvOf(seniorId: unknown): boolean {
@@ -138,7 +143,8 @@ function mayLink(person: Person, link: Fields, id: string) {
   if (!isId(senior) || !isId(caregiver) || id !== `${senior}_${caregiver}`) return false;
   if (person.manages(senior) && person.hasFound(caregiver, 'caregiverLinkCode')) return true;
   if (!person.is(caregiver) || !person.hasFound(senior, 'seniorLinkCode')) return false;
-  // Who can read a profile can read the code in it: knowing it is no sign that it was given to him.
+  // Who can read a profile, or could while he managed its circle, knows the code in it: that is no sign that it was
+  // given to him.
   return person.is(senior) || (!person.isConnectedTo(senior) && keepsToOffer(link, person.offerOf(senior)));
 }
 
@@ -201,7 +207,7 @@ function areDeviceAnswers(before: unknown, after: unknown) {
 
 const rules: Record<string, Rule> = {
   profiles: {
-    read: (person, _, id) => person.isConnectedTo(id) || person.isTvOf(id),
+    read: (person, _, id) => person.maySee(id) || person.isTvOf(id),
     list: () => false,
     codes: ['caregiverLinkCode', 'seniorLinkCode'],
     create: (person, profile, id) => person.is(id) && profile.isDeleted !== true,
