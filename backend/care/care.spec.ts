@@ -233,6 +233,19 @@ it('starts a snooze anew when it is put off once more, and names the senior only
   ]);
 });
 
+it("takes an answer in the app for the senior's only if the app says so, and one on the native alarm after it", async () => {
+  const id = await ringAt('08:00');
+  await answer(id, 'phone', { status: 'snoozed', snoozeCount: 1, answerId: 'phone 1' });
+  await becomes({ status: 'snoozed' });
+  await pass(22);
+  await becomes({ status: 'active' });
+  await answer(id, 'phone', { userAction: 'taken' });
+  await becomes({ status: 'executed' });
+  const events = await list('activityEvents', { seniorId: 'rose' });
+  const actors = events.map(({ type, actorType }) => `${type} ${actorType}`).sort();
+  expect(actors).toEqual(['medication_snoozed system', 'medication_taken senior']);
+});
+
 it.each([false, true])(
   'tells the feed once of an answer that corrects a time-out (restart: %s)',
   async (isRestarted) => {

@@ -35,6 +35,7 @@ export function createSettle(
     const ending = step.outcome && endOf(after);
     const reported = ending ?? occurrence.care?.reported;
     const isRepeated = !!ending && ending === occurrence.care?.reported;
+    const { answerId } = occurrence;
     const data: Partial<Occurrence> = {
       ...fields,
       ...step.changes,
@@ -46,6 +47,7 @@ export function createSettle(
         ...step.care,
         ...(reported && { reported }),
         ...(step.outcome === 'taken' && scene.routine && { takenWith: scene.routine.time }),
+        ...(answerId && { answerId }),
         nextStepAt: next === Infinity ? null : new Date(next)
       },
       updatedAt: now

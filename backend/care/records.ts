@@ -24,6 +24,8 @@ export type Memory = {
   snoozeCount?: number;
   /** The routine's time when the answer "taken" arrived: another one has been chosen since. */
   takenWith?: string;
+  /** The last answer given in the app that was dealt with. Native alarms leave its name in the record when they answer. */
+  answerId?: string;
   /** When there is something to do again; null when the life of the occurrence is over. */
   nextStepAt: Date | null;
 };

@@ -60,6 +60,7 @@ function keepRoutines(stage: Stage, seniorId: string, senior: Senior, begin: Dat
     const data = {
       ...(isSnooze ? { status: 'snoozed', snoozeDelay: 0, snoozeCount: 1 } : { userAction, userLastActionAt: now }),
       answerId: `${deviceId} ${+now}`,
+      seniorAnsweredAt: now,
       [`deviceDetails.${deviceId}.response`]: isSnooze ? 'dismissed' : 'acknowledged',
       [`deviceDetails.${deviceId}.respondedAt`]: now,
       updatedAt: now
