@@ -93,7 +93,12 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     const alarms = all
       .filter((one) => !former.includes(one) && (one.data.status !== 'cancelled' || one.data.care?.startedAt))
       .filter(isSameMedicine)
-      .map((one) => ({ ...toMoment(one), isDone: isDone(one), rangAt: one.data.care?.startedAt }));
+      .map((one) => ({
+        ...toMoment(one),
+        isDone: isDone(one),
+        isCalledOff: one.data.userAction !== 'taken' && isCalledOff(one.data),
+        rangAt: one.data.care?.startedAt
+      }));
 
     if (isAppointment(routine)) {
       const done = new Set(alarms.filter((alarm) => alarm.isDone).map(({ at }) => at.getTime()));

@@ -167,8 +167,9 @@ async function live(seed: number): Promise<string[]> {
     if (!next) return;
     if (data.userAction === 'taken') taken.set(next.id, +next.data.scheduledTime);
     endedAhead.push(+next.data.scheduledTime);
-    // It also keeps the hours before it free, where a changed plan would have put another dose.
-    for (const daysBefore of [0, 1]) served.add(dayOf(+next.data.scheduledTime - daysBefore * day));
+    served.add(dayOf(+next.data.scheduledTime));
+    // What was taken also keeps the hours before it free, where a changed plan would have put another dose.
+    if (data.userAction === 'taken') served.add(dayOf(+next.data.scheduledTime - day));
     write(next.path, now, { ...data, resolvedAt: now });
   }
 

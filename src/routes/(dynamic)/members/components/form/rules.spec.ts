@@ -25,11 +25,11 @@ test.each<[keyof typeof rules, object, object]>([
   ],
   ['phoneLoginRules', { phone: '+123' }, { phone: 'Please enter a valid phone number (e.g. +1234567890)' }],
   ['phoneLoginRules', { phone: ' (+49) 171-5550123' }, {}],
-  [
+  ...['0171 5550123', '+0171 5550123'].map((phone): [keyof typeof rules, object, object] => [
     'phoneLoginRules',
-    { phone: '0171 5550123' },
+    { phone },
     { phone: 'The country code is missing. Begin with + (e.g. +1234567890)' }
-  ],
+  ]),
   [
     'newPasswordRules',
     { password: 'short', confirmPassword: 'other' },

@@ -1,4 +1,4 @@
-import { email, includes, maxLength, minLength, object, refine, string } from 'zod/mini';
+import { email, maxLength, minLength, object, refine, regex, string } from 'zod/mini';
 
 /* What the fields of the member forms must be. Nothing is trimmed: a password may begin with a blank. */
 
@@ -6,7 +6,8 @@ const emailRule = email('Please enter a valid email address');
 const nameRule = string().check(minLength(1, 'Name is required'), maxLength(50, 'Name cannot exceed 50 characters'));
 const phoneRule = string().check(
   minLength(5, 'Please enter a valid phone number (e.g. +1234567890)'),
-  includes('+', { error: 'The country code is missing. Begin with + (e.g. +1234567890)' })
+  // No country's begins with a zero: that is how a number begins at home.
+  regex(/\+\D*[1-9]/, 'The country code is missing. Begin with + (e.g. +1234567890)')
 );
 const newPasswordRule = string().check(minLength(6, 'Password must be at least 6 characters'));
 
