@@ -4,9 +4,11 @@ import { getDeviceTimezone, noteZones } from '../records/clocks.ts';
 import { routines, seniorZones } from '../records/declarations.ts';
 import type { DeviceRecord, Routine } from '../records/types.ts';
 import { listenToList } from '../services/listen.ts';
-import { syncRoutines } from './routines.ts';
+import { reorderRoutines, syncRoutines } from './routines.ts';
 
 vi.mock('../services/listen.ts', () => ({ listenToList: vi.fn(() => () => {}) }));
+const writes = vi.hoisted(() => [] as (() => void)[]);
+vi.mock('../services/writes.ts', () => ({ updateRecords: () => new Promise<void>((done) => writes.push(done)) }));
 
 test('a routine without a time zone is shown by her clock, and never tells where she lives', async () => {
   const stop = syncRoutines('her');
@@ -21,5 +23,30 @@ test('a routine without a time zone is shown by her clock, and never tells where
   noteZones('her', { devices: [phone as unknown as DeviceRecord] });
   await Promise.resolve();
   expect(get(routines)).toMatchObject([{ timezone: 'Asia/Kolkata' }, { timezone: 'Asia/Kolkata' }]);
+  stop();
+});
+
+test("on a slow line the server's news of one move doesn't undo the next", async () => {
+  const stop = syncRoutines('her');
+  const news = vi.mocked(listenToList).mock.lastCall![1] as (list: Routine[]) => void;
+  const tell = (order: string) =>
+    news([...order].map((id, sortOrderValue) => ({ id, seniorProfileId: 'her', time: '', sortOrderValue }) as Routine));
+  const shown = () => get(routines).map(({ id }) => id);
+  tell('abc');
+  const moves = [
+    ['c', 'b'],
+    ['c', 'a']
+  ].map(([up, down], index) =>
+    reorderRoutines([
+      { id: up!, sortOrderValue: 1 - index },
+      { id: down!, sortOrderValue: 2 - index }
+    ])
+  );
+  tell('acb');
+  expect(shown()).toEqual(['c', 'a', 'b']);
+  for (const done of writes) done();
+  await Promise.all(moves);
+  tell('bca');
+  expect(shown()).toEqual(['b', 'c', 'a']);
   stop();
 });

@@ -15,28 +15,39 @@ function compareRoutines(one: Routine, other: Routine): number {
   return one.time < other.time ? -1 : Number(one.time > other.time);
 }
 
+export type Place = Pick<Routine, 'id' | 'sortOrderValue'>;
+
 /** The list as the server told it last. */
 let confirmed: Place[] = [];
 
-export type Place = Pick<Routine, 'id' | 'sortOrderValue'>;
+/** Places that were chosen here. While moves are on their way, the server's news of earlier ones must not undo them. */
+const chosenPlaces = new Map<string, number>();
+let movesOnTheirWay = 0;
+
+const inChosenOrder = (list: Routine[]): Routine[] =>
+  list
+    .map((routine) => {
+      const place = chosenPlaces.get(routine.id);
+      return place === undefined ? routine : { ...routine, sortOrderValue: place };
+    })
+    .sort(compareRoutines);
+
+function show(places: Place[]): void {
+  for (const { id, sortOrderValue } of places) chosenPlaces.set(id, sortOrderValue);
+  routines.update(inChosenOrder);
+}
 
 /** Gives routines new places. The list shows them at once, and the former ones again if that fails. */
 export async function reorderRoutines(places: Place[]): Promise<void> {
-  const show = (shown: Place[]) =>
-    routines.update((list) =>
-      list
-        .map((routine) => {
-          const place = shown.find(({ id }) => id === routine.id);
-          return place ? { ...routine, sortOrderValue: place.sortOrderValue } : routine;
-        })
-        .sort(compareRoutines)
-    );
   show(places);
+  movesOnTheirWay++;
   try {
     await updateRecords('routines', places);
   } catch (error) {
     show(confirmed);
     throw error;
+  } finally {
+    movesOnTheirWay--;
   }
 }
 
@@ -63,6 +74,7 @@ export function syncRoutines(seniorId: string): () => void {
   const start = ++latestStart;
   if (get(routines).some((routine) => routine.seniorProfileId !== seniorId)) routines.set([]);
   confirmed = get(routines);
+  chosenPlaces.clear();
   areRoutinesKnown.set(get(routines).length > 0 || get(routinesOwnerId) === seniorId);
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
 
@@ -71,14 +83,14 @@ export function syncRoutines(seniorId: string): () => void {
    * One that was stored without a time zone is shown by her clock. That is a guess for the screen: the record comes again
    * with the next news, and must not tell where she lives.
    */
-  function show(): void {
+  function showRecords(): void {
     if (start !== latestStart) return;
     const { zone } = clockOf(seniorId);
-    routines.set(records.map((one) => (one.timezone ? one : { ...one, timezone: zone })).sort(compareRoutines));
+    routines.set(inChosenOrder(records.map((one) => (one.timezone ? one : { ...one, timezone: zone }))));
   }
   // Her phone may tell where she is after her routines have come.
   const stopZones = seniorZones.subscribe(() => {
-    if (records.some(({ timezone }) => !timezone)) queueMicrotask(show);
+    if (records.some(({ timezone }) => !timezone)) queueMicrotask(showRecords);
   });
 
   const stop = listenToList<Routine>(
@@ -92,7 +104,8 @@ export function syncRoutines(seniorId: string): () => void {
     (list) => {
       noteZones(seniorId, { routines: list });
       confirmed = records = list;
-      show();
+      if (!movesOnTheirWay) chosenPlaces.clear();
+      showRecords();
       routinesOwnerId.set(seniorId);
       areRoutinesKnown.set(true);
     },

@@ -88,7 +88,7 @@ export async function updateRoutine(kind: RoutineTypeCode, known: Routine, value
     // A second try after a broken connection finds what the first one wrote. Writing it again would end a snoozed dose.
     isStored = names.every((name) => isSame(data[name], fields[name]));
     // An hour that was chosen by one clock means nothing by another.
-    if (isStored || (stored.timezone ?? known.timezone) !== known.timezone) return false;
+    if (isStored || (stored.timezone || known.timezone) !== known.timezone) return false;
     return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
   }
 
