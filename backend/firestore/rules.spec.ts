@@ -159,6 +159,7 @@ describe('writing', () => {
     ["a senior's profile", () => update('profiles/sam', { allergies: 'nuts' }), 'sam mia'],
     ["a senior's push tokens", () => update('profiles/sam', { 'fcmTokens.a': { token: 'x' } }), 'sam'],
     ["somebody's milestones", () => update('profiles/sam', { userEngagement: { score: 10 } }), circle],
+    ["another caregiver's milestones", () => update('profiles/mia', { userEngagement: { score: 10 } }), 'sam mia'],
     ['a counter without a link', () => update('profiles/sam', { totalLinks: increment(1) }), 'sam mia'],
     ['deleting for good', () => ({ delete: 'routines/1' }), ''],
     ["a TV's facts", () => update('devices/tv', { fcmToken: 'x', identifyRequest: new Date() }), everybody.join(' ')],

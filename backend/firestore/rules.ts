@@ -215,7 +215,8 @@ const rules: Record<string, Rule> = {
       changed.every((field) => {
         if (person.is(id)) return field !== 'isDeleted' || after.isDeleted !== true;
         if (person.manages(id) && !within('isDeleted', 'id', 'supportId', 'fcmTokens')(field)) return true;
-        if (field === 'userEngagement') return person.isConnectedTo(id);
+        // Not for who may not read it: what a write answers, or refuses, would tell him what stands there.
+        if (field === 'userEngagement') return person.maySee(id);
         return within('totalLinks', 'linkedCaregiverIds')(field) && person.countsLinksOf(id, before, after);
       })
   },

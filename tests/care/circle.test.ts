@@ -136,12 +136,21 @@ test('a code that was given for less lets nobody manage the account', async ({ n
     return shownCode(mum.page);
   }
   const lesser = await offer('Emergency Contact');
+  const left = await mum.context.newPage();
+  await left.goto(mum.page.url());
+  expect(await shownCode(left)).toBe(lesser);
   // There the profile itself tells of the new code seconds after she has begun to read it out.
   await setLine(mum.context, 'slow');
   const greater = await offer('Full Account Manager');
   expect(greater).not.toBe(lesser);
   expect(await read(backend, `profiles/${mum.uid}`)).toMatchObject({ seniorLinkCode: greater });
   await setLine(mum.context, 'good');
+  // The page that she had left open for the neighbour doesn't show him the code for more.
+  await expect(left.getByText('Your code is for somebody else now')).toBeVisible();
+  await expect(left.getByText(greater)).toBeHidden();
+  await expectAtEase(left);
+  await left.getByRole('link', { name: 'Choose the permissions again' }).click();
+  await expect(left.getByRole('radio', { name: 'Emergency Contact' })).toBeChecked();
   expect(await offer('Emergency Contact')).toBe(greater);
 
   await neighbour.page.goto('/app/caregiver/add-new-senior/');
@@ -311,8 +320,11 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
 
   await mum.page.getByRole('region', { name: 'Switched off' }).getByRole('link', { name: 'Anna' }).click();
   await mum.page.getByRole('switch', { name: 'Active Connection' }).click();
+  await mum.page.setViewportSize({ width: 390, height: 844 });
   await button(mum.page, 'Save').click();
+  await expect(mum.page.getByText('Caregiver updated successfully!')).toBeVisible();
   await expect(button(mum.page, 'Daughter Anna Calls at eight')).toBeVisible();
+  await mum.page.setViewportSize(wide);
   await anna.page.getByRole('textbox', { name: 'Name' }).fill('Mum');
   await choose(anna.page, 'Full Profile Management');
   const question = anna.page.getByRole('alertdialog', { name: 'Unsaved Changes' });
@@ -410,7 +422,6 @@ test('pictures that half fail leave no file behind and break none', async ({ new
   await backend.documents.update(path, { photos: [portrait, hers] });
   await button(page, 'Save').click();
   await expect(page).toHaveURL(/dashboard/);
-  await expect(page.getByText('Caregiver updated successfully!')).toBeVisible();
   const { photos, defaultPhotoId, notes } = (await read(backend, path)) as typeof link & { photos: Photo[] };
   expect(photos.map(({ fileName }) => fileName)).toEqual(['hers.png', 'a.png', 'b.png', 'c.png']);
   expect([defaultPhotoId, notes]).toEqual([photos[3]!.id, 'Calls at eight']);
