@@ -80,7 +80,7 @@ const areWanted = derived(profile, (own) => !isNative && own?.notificationSettin
 /** The alert that is loading or open. */
 interface Session {
   id: string;
-  /** Whom it rings for, as far as its source has told. */
+  /** Whom it rings for, as soon as that is known. */
   seniorId?: string;
   schedule?: RoutineSchedule;
   stops: (() => void)[];
@@ -123,6 +123,7 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
       return void setTimeout(findOthers, overlayTimes.forget);
     }
     session.schedule = schedule;
+    session.seniorId ||= schedule.seniorProfileId;
     if (isFirst) void open(session, schedule);
     else state.update((now) => ({ ...now, alert: now.isOpen && now.alert ? { ...now.alert, schedule } : now.alert }));
   }
@@ -199,13 +200,12 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
         if (current && isAnswerWaiting(current.id) && !get(state).isResponding) close();
         takeUpNext();
       });
-      let subjects: string[] = [];
-      const stopSubjects = alertSubjects.subscribe((next) => {
-        const staying = subjects.filter((id) => next.includes(id));
+      let hadSubjects = false;
+      const stopSubjects = alertSubjects.subscribe((subjects) => {
         // Nobody's health shows on a screen that they have left. One's own alarms ring on, whoever is managed.
-        if (subjects.length) keepAlertsOf(staying);
-        if (subjects.length && !staying.includes(current?.seniorId ?? '')) close();
-        subjects = next;
+        if (hadSubjects) keepAlertsOf(subjects);
+        if (hadSubjects && !subjects.includes(current?.seniorId ?? '')) close();
+        hadSubjects = subjects.length > 0;
       });
       // What came while the notifications were off was passed over.
       let wereWanted = get(areWanted);

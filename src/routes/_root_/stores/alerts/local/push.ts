@@ -27,11 +27,13 @@ export function openLocalPush(deviceId: string): PushClient {
     onMessage(handleMessage) {
       let socket: WebSocket | undefined;
       let waiting: ReturnType<typeof setTimeout>;
+      let usedToken = '';
 
       function connect(): void {
         clearTimeout(waiting);
         if (!navigator.onLine || socket) return; // The network's return calls again.
-        const query = new URLSearchParams({ deviceId, token: getToken() });
+        usedToken = getToken();
+        const query = new URLSearchParams({ deviceId, token: usedToken });
         socket = new WebSocket(`${location.origin.replace('http', 'ws')}/__local/push?${query}`);
         socket.onmessage = ({ data }) => handleMessage(JSON.parse(data));
         socket.onclose = () => {
@@ -42,7 +44,12 @@ export function openLocalPush(deviceId: string): PushClient {
 
       connect();
       window.addEventListener('online', connect);
+      // Another tab has given the token back, and somebody has signed in there since.
+      const stopToken = pushToken.subscribe((token) => {
+        if (token && token !== usedToken) socket?.close();
+      });
       return () => {
+        stopToken();
         window.removeEventListener('online', connect);
         clearTimeout(waiting);
         if (socket) socket.onclose = null;
