@@ -1,5 +1,11 @@
 // What happens between the arrival of the code and the services, which start the app itself (startUp.ts). A member's
-// records are several questions away, so the questions go first, then the page is drawn, and the services come last.
+// records are several questions away, so the questions go first, then the page is drawn, and the services come last:
+//
+// 1. `fetchMemberCode`: (dynamic)/+layout.svelte, as soon as its code is there.
+// 2. `askBeforeDrawing`: app/+layout.ts, before any page for members.
+// 3. `uncoverWhileDrawing`: the dashboard's and the sign-in's +page.ts, which are opened most.
+// 4. `welcomeMember` or `welcomeVisitor`: (dynamic)/+layout.svelte, once the page is drawn.
+// 5. `loadServices`: the same, last.
 import type { Component } from 'svelte';
 import { get } from 'svelte/store';
 import { isTvDevice } from '#lib/app-template/stores/model.ts';
