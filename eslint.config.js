@@ -6,7 +6,7 @@ import { defineConfig, includeIgnoreFile } from 'eslint/config';
 import ts from 'typescript-eslint';
 import { oldBrowsers } from './tools/oldBrowsers.ts';
 
-const belowComponents = '@capacitor/|#components/';
+const belowComponents = '@capacitor/|#(components|page)/';
 
 /**
  * Imports point one way. Each folder, and what lies above it or belongs to others.
@@ -14,9 +14,10 @@ const belowComponents = '@capacitor/|#components/';
  */
 const limits = {
   'src/**': 'firebase/|@capacitor/',
-  'src/lib/multi/**': 'firebase/|@capacitor/|#(lib/app-template|ui|stores|routines|navigation|components)/',
-  'src/lib/app-template/{plugins,stores,utils}/**': 'firebase/|#(ui|stores|routines|navigation|components)/',
-  'src/lib/{ui,app-template/components}/**': 'firebase/|@capacitor/|#(stores|routines|navigation|components)/',
+  'src/routes/{_root_,tv}/**': 'firebase/|@capacitor/|#page/',
+  'src/lib/multi/**': 'firebase/|@capacitor/|#(lib/app-template|ui|stores|routines|navigation|components|page)/',
+  'src/lib/app-template/{plugins,stores,utils}/**': 'firebase/|#(ui|stores|routines|navigation|components|page)/',
+  'src/lib/{ui,app-template/components}/**': 'firebase/|@capacitor/|#(stores|routines|navigation|components|page)/',
   'src/routes/_root_/stores/**': belowComponents
 };
 

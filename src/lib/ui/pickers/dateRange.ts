@@ -1,16 +1,13 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { dateText } from '#lib/multi/utils/days.ts';
 import { counted } from '#lib/multi/utils/numbers.ts';
-import { formatDate, monthName } from './dateWheel.ts';
+import { monthName } from './dateWheel.ts';
 
 /** Local days such as "2026-07-04"; both belong to the range. */
 export interface DateRange {
   start: string;
   end: string;
 }
-
-/** "2026-03-05", the local date. */
-export const dateText = (date: Date): string =>
-  formatDate({ year: date.getFullYear(), month: date.getMonth() + 1, day: date.getDate() });
 
 export const rangePresets = {
   today: { label: 'Today', longLabel: 'Today', days: 0, months: 0 },

@@ -1,5 +1,6 @@
 /** Dates and times as forms hold them, "2026-07-04" and "08:00", and as records store them. */
-import { formatDate, today } from './dateWheel.ts';
+import { formatDate } from '#lib/multi/utils/days.ts';
+import { today } from './dateWheel.ts';
 import { formatTime, parseTime } from './timeWheel.ts';
 
 export const WEEKDAY_SHORT_CODES = ['Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa', 'Su'] as const;

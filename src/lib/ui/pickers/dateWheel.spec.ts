@@ -1,15 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import {
-  clampDate,
-  dateLimits,
-  dayRows,
-  displayDate,
-  formatDate,
-  monthRows,
-  parseDate,
-  turnDate,
-  yearRows
-} from './dateWheel.ts';
+import { formatDate } from '#lib/multi/utils/days.ts';
+import { clampDate, dateLimits, dayRows, displayDate, monthRows, parseDate, turnDate, yearRows } from './dateWheel.ts';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 19) }));
 afterEach(() => void vi.useRealTimers());

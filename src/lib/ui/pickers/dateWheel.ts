@@ -40,10 +40,6 @@ export function parseDate(text: string | undefined): CalendarDate | undefined {
   return parts.length === 3 ? calendarDate(Number(parts[0]), Number(parts[1]), Number(parts[2])) : undefined;
 }
 
-export function formatDate({ year, month, day }: CalendarDate): string {
-  return `${String(year).padStart(4, '0')}-${twoDigits(month)}-${twoDigits(day)}`;
-}
-
 /** What a field shows for a year-month-day text; nothing when a part is missing. */
 export function displayDate(text: string | undefined, format: 'dd/mm/yyyy' | 'default'): string {
   const [year, month, day] = (text ?? '').split('-');

@@ -1,5 +1,5 @@
+import { dateText } from '#lib/multi/utils/days.ts';
 import type { Clock } from '#stores/records/clocks.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 

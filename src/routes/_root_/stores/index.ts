@@ -3,10 +3,6 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { initializeSocialLogin } from './account/signInAndOut.ts';
 
-export * from './records/declarations.ts';
-export * from './records/errors.ts';
-export type * from './records/types.ts';
-
 const clientError = errorReporter('_root_/stores/index');
 
 /** The first step of the app's start. Each part reports its own failure, and the start goes on. */

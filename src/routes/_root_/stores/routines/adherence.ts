@@ -1,6 +1,6 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { addDays } from '#lib/multi/utils/days.ts';
 import { clockOf } from '../records/clocks.ts';
-import { addDays } from '../records/days.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 

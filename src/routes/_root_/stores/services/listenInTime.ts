@@ -1,4 +1,4 @@
-import { midnightDaysAgo } from '../records/days.ts';
+import { midnightDaysAgo } from '#lib/multi/utils/days.ts';
 import { inTime } from './inTime.ts';
 import { fetchWholeList, listenToList, type ListSource } from './listen.ts';
 

@@ -1,11 +1,11 @@
 import { get, type Writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { addDays, midnightDaysAgo } from '#lib/multi/utils/days.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { completeMilestone, logAnalyticsEvent } from '../services/analytics.ts';
 import type { QueryApi } from '../services/backend.ts';
 import { clockOf } from '../records/clocks.ts';
-import { addDays, midnightDaysAgo } from '../records/days.ts';
 import {
   bpOverviewReadings,
   glucoseOverviewReadings,

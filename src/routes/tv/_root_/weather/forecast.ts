@@ -1,6 +1,6 @@
 // What a forecast says about now and the next days. Its dates and times are local, without a zone.
+import { dateText } from '#lib/multi/utils/days.ts';
 import { formatClock } from '#stores/records/times.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
 import type { Forecast } from '../stores/weather.ts';
 
 const indexOfToday = ({ daily }: Forecast, now: Date) =>

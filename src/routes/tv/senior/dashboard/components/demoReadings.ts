@@ -1,4 +1,4 @@
-import { midnightDaysAgo } from '#stores/records/days.ts';
+import { midnightDaysAgo } from '#lib/multi/utils/days.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import type { ReadingsByKind } from './vitalCards.ts';
 

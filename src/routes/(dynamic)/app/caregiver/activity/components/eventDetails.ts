@@ -1,10 +1,10 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
+import { longDate } from '#page/britishTimes.ts';
 import { findHabit } from '#routines/habits.ts';
 import { clockOf } from '#stores/records/clocks.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { ActivityEvent } from '#stores/records/types.ts';
-import { longDate } from '../../../components/britishTimes.ts';
 import {
   answerWord,
   fact,

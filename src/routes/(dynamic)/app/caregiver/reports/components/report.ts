@@ -1,8 +1,8 @@
+import { addDays, dateText } from '#lib/multi/utils/days.ts';
 import { plural } from '#lib/multi/utils/numbers.ts';
-import { addDays } from '#stores/records/days.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { countByDay } from '#stores/routines/adherence.ts';
-import { dateText, type DateRange } from '#ui/pickers/dateRange.ts';
+import type { DateRange } from '#ui/pickers/dateRange.ts';
 
 export const reportPeriods = [
   { label: 'This Week', value: 7 },

@@ -1,5 +1,4 @@
-import { addDays, daysBetween } from '#stores/records/days.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
+import { addDays, dateText, daysBetween } from '#lib/multi/utils/days.ts';
 import { displayDate } from '#ui/pickers/dateWheel.ts';
 
 /** The days of a month in whole weeks from Sunday on, with those of its neighbours that fill the first and last week. */

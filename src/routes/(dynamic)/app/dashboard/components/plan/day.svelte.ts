@@ -1,12 +1,11 @@
 import { get } from 'svelte/store';
+import { dateText, daysBetween, midnightDaysAgo } from '#lib/multi/utils/days.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { clockOf } from '#stores/records/clocks.ts';
 import { dayCache } from '#stores/records/declarations.ts';
-import { daysBetween, midnightDaysAgo } from '#stores/records/days.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
 import type { RoutineSchedule, VitalReading } from '#stores/records/types.ts';
 import { subscribeDayVitals } from '#stores/vitals/vitalReadings.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
 
 /** A placeholder that went away sooner would only flicker. */
 const shortestWait = 250;

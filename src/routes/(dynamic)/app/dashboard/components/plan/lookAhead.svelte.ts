@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
+import { addDays, daysBetween } from '#lib/multi/utils/days.ts';
 import { clockOf } from '#stores/records/clocks.ts';
-import { addDays, daysBetween } from '#stores/records/days.ts';
 import { dayCache } from '#stores/records/declarations.ts';
 import type { RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';

@@ -1,6 +1,6 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { daysBetween } from '#lib/multi/utils/days.ts';
 import { subjectClock } from '#stores/records/clocks.ts';
-import { daysBetween } from '#stores/records/days.ts';
 import { toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 

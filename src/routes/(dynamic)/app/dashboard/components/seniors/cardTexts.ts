@@ -1,10 +1,10 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { daysBetween } from '#lib/multi/utils/days.ts';
+import { shortDate } from '#page/britishTimes.ts';
 import { clockOf, type Clock } from '#stores/records/clocks.ts';
-import { daysBetween } from '#stores/records/days.ts';
 import { answerTimeOf, toMillis } from '#stores/records/times.ts';
 import type { DeviceSummary, Routine, RoutineSchedule, Time } from '#stores/records/types.ts';
 import { displayTime } from '#ui/pickers/timeWheel.ts';
-import { shortDate } from '../../../components/britishTimes.ts';
 
 /** Devices check in more often than that while they run. */
 const onlineFor = 40 * timeUnits.MINUTE;

@@ -1,11 +1,11 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { dateText } from '#lib/multi/utils/days.ts';
 import { syncRoutineTitles, syncSeniorDevices, syncUpcomingAppointments } from '#stores/links/seniorOverview.ts';
 import { clockOf } from '#stores/records/clocks.ts';
 import { deviceCache } from '#stores/records/declarations.ts';
 import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
 import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
 
 /** After this long without an answer a panel says so, and goes on listening. */
 const patience = 10 * timeUnits.SECOND;

@@ -1,6 +1,6 @@
+import { daysBetween } from '#lib/multi/utils/days.ts';
 import { twoDigits } from '#lib/multi/utils/time.ts';
 import { subjectClock } from '#stores/records/clocks.ts';
-import { daysBetween } from '#stores/records/days.ts';
 import type { Time } from '#stores/records/types.ts';
 import { formatDayAndMonth, toReadingDate } from '#stores/vitals/vitalValues.ts';
 

@@ -1,9 +1,10 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
+import { fullTime } from '#page/fullTime.ts';
 import { ringTimeOf, type DeviceAlerts } from '#stores/devices/deviceAlerts.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { DeviceRecord, LinkedSeniorEntry, Time } from '#stores/records/types.ts';
-import { fullTime, nothing } from './devices.ts';
+import { nothing } from './devices.ts';
 
 /** Devices check in every 15 minutes; two may go missing. */
 const longestSilence = 40 * timeUnits.MINUTE;

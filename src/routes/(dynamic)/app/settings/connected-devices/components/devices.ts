@@ -1,9 +1,4 @@
-import { twoDigits } from '#lib/multi/utils/time.ts';
-import { subjectClock } from '#stores/records/clocks.ts';
-import { toDate } from '#stores/records/times.ts';
-import type { DeviceRecord, LinkedSeniorEntry, Time } from '#stores/records/types.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
-import { displayDate } from '#ui/pickers/dateWheel.ts';
+import type { DeviceRecord, LinkedSeniorEntry } from '#stores/records/types.ts';
 
 type DeviceType = { label: string; iconClass: string };
 
@@ -27,12 +22,3 @@ export const isMaster = (device: DeviceRecord, seniorId: string) =>
   entryOf(device, seniorId)?.devicePriority === 'master';
 
 export const nothing = '—';
-
-/** "05/03/2026 14:05:09", by the clock of the person on screen. */
-export function fullTime(time: Time | null | undefined, withoutSeconds = false): string {
-  const moment = toDate(time);
-  if (!moment?.getTime()) return nothing;
-  const clock = subjectClock();
-  const day = displayDate(dateText(clock.dayOf(moment)), 'dd/mm/yyyy');
-  return `${day} ${clock.hourOf(moment)}${withoutSeconds ? '' : `:${twoDigits(moment.getSeconds())}`}`;
-}

@@ -1,6 +1,6 @@
+import { toPermissions } from '#page/access/permissions.ts';
 import { accessPresets, getRelationshipIcon } from '#stores/links/careCircle.ts';
 import type { AccessLevelCode, CustomPermissions } from '#stores/records/types.ts';
-import { toPermissions } from '../../../../components/access/permissions.ts';
 
 /** What a senior decides before linking. It travels between the two pages in their addresses. */
 export interface Choices {

@@ -1,7 +1,7 @@
+import { dateText } from '#lib/multi/utils/days.ts';
 import { isDateBeforeToday, isDateTimeInPast, isFrequencyType } from '#routines/schedule.ts';
 import { clockIn, subjectClock, type Clock } from '#stores/records/clocks.ts';
 import type { Routine } from '#stores/records/types.ts';
-import { dateText } from '#ui/pickers/dateRange.ts';
 import {
   dateStringsToTimestamps,
   dateStringToTimestamp,

@@ -1,8 +1,5 @@
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
-import { twoDigits } from '#lib/multi/utils/time.ts';
-import { subjectClock } from '#stores/records/clocks.ts';
-import { toMillis } from '#stores/records/times.ts';
-import type { ScheduleStatus, Time, UserAction } from '#stores/records/types.ts';
+import type { ScheduleStatus, UserAction } from '#stores/records/types.ts';
 import type { Hue } from '#ui/theme/look.ts';
 
 /** What can be chosen by hand. */
@@ -26,15 +23,3 @@ export const userActions: { value: UserAction; label: string; iconClass: string 
 /** A value that can't be chosen, such as "cancelled" or "later", has its own name and the look of the first one. */
 export const findChoice = <Choice extends { value: string; label: string }>(choices: Choice[], value: string): Choice =>
   choices.find((choice) => choice.value === value) ?? { ...choices[0]!, label: capitalizeFirst(value) };
-
-/** "05/03/2026 08:04:21", by the clock of the person on screen; the short form has two digits of the year. */
-export function formatMoment(time: Time | null | undefined, form: 'long' | 'short' = 'long'): string {
-  const millis = typeof time === 'object' && toMillis(time);
-  if (!millis) return '—';
-  const date = new Date(millis);
-  const clock = subjectClock();
-  const day = clock.dayOf(date);
-  const year = day.getFullYear();
-  const parts = [day.getDate(), day.getMonth() + 1, form === 'long' ? year : year % 100];
-  return `${parts.map(twoDigits).join('/')} ${clock.hourOf(date)}:${twoDigits(date.getSeconds())}`;
-}
