@@ -3,12 +3,12 @@ import { subjectClock } from '#stores/records/clocks.ts';
 import { toMillis } from '#stores/records/times.ts';
 import type { Time } from '#stores/records/types.ts';
 
-/** "05/03/2026 14:05:09", by the clock of the person on screen; a dash for what is no time. Years may have two digits. */
+/** "05/03/2026 14:05:09", by the clock of the person on screen; a dash for none. Years may have two digits. */
 export function fullTime(
   time: Time | null | undefined,
   { hasShortYear = false, hasSeconds = true }: { hasShortYear?: boolean; hasSeconds?: boolean } = {}
 ): string {
-  const millis = typeof time === 'object' && toMillis(time);
+  const millis = toMillis(time);
   if (!millis) return '—';
   const moment = new Date(millis);
   const clock = subjectClock();

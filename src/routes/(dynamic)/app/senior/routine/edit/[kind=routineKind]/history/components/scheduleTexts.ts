@@ -1,5 +1,6 @@
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
-import type { ScheduleStatus, UserAction } from '#stores/records/types.ts';
+import { fullTime } from '#page/fullTime.ts';
+import type { ScheduleStatus, Time, UserAction } from '#stores/records/types.ts';
 import type { Hue } from '#ui/theme/look.ts';
 
 /** What can be chosen by hand. */
@@ -23,3 +24,7 @@ export const userActions: { value: UserAction; label: string; iconClass: string 
 /** A value that can't be chosen, such as "cancelled" or "later", has its own name and the look of the first one. */
 export const findChoice = <Choice extends { value: string; label: string }>(choices: Choice[], value: string): Choice =>
   choices.find((choice) => choice.value === value) ?? { ...choices[0]!, label: capitalizeFirst(value) };
+
+/** A time that an old record holds as text reads as none. */
+export const formatMoment = (time: Time | null | undefined, options?: Parameters<typeof fullTime>[1]): string =>
+  fullTime(typeof time === 'string' ? null : time, options);
