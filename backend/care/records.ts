@@ -22,7 +22,7 @@ export type Memory = {
   reported?: End;
   /** The `snoozeCount` with which the present snooze began. */
   snoozeCount?: number;
-  /** The routine's time when the answer "taken" arrived: another one has been chosen since. */
+  /** The routine's time when the answer "taken" arrived. If it differs now, another one was chosen afterwards. */
   takenWith?: string;
   /** The last answer given in the app that was dealt with. Native alarms leave its name in the record when they answer. */
   answerId?: string;
