@@ -40,8 +40,8 @@ type Past = {
   isMedicine: boolean;
   /** In any order. Those of other medicines don't count. */
   alarms: Alarm[];
-  /** What was to come until now. */
-  coming?: Moment;
+  /** What was to come until now, and since when the routine has run without a pause. */
+  coming?: Moment & { since?: Date };
 };
 
 /** Whether each was planned for the same date by its own clock. */
@@ -143,7 +143,7 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Moment | u
   const next = planned && doseOf(planned.at);
 
   /** Whether a dose that was to come still does, as the plan by now would have had it already. */
-  function isKept(dose: Moment): boolean {
+  function isKept(dose: NonNullable<typeof coming>): boolean {
     if (isPastEnd(schedule, dose) || isHeldBack(dose)) return false;
     const moved = hasDays && momentOn(ownDay(dose));
     // A new daily pill begins with its first hour after it was made. Any other plan would lose a whole interval.
@@ -152,7 +152,9 @@ export function nextAlarm(schedule: Schedule, now: Date, past: Past): Moment | u
     // Whoever picks dates strikes off those that are gone.
     if (!isMedicine || isPicked(schedule)) return false;
     const hadItsAlarm = (one: Moment) => hasDays && !!last && isSameDate(one, last);
-    const due = findAfter(last?.at ?? createdAt, (one) => hadItsAlarm(one) || isHeldBack(one));
+    // On the days of a pause nothing was due.
+    const since = new Date(Math.max(Number(last?.at ?? createdAt), Number(dose.since ?? 0)));
+    const due = findAfter(since, (one) => hadItsAlarm(one) || isHeldBack(one));
     return !!due && due.at <= now;
   }
 

@@ -108,13 +108,14 @@ export function createRoutines({ documents }: Pick<Context, 'documents'>, people
     }
     const [coming] = former
       .filter(isSameMedicine)
-      .map(toMoment)
+      .map((one) => ({ ...toMoment(one), since: one.data.runsSince ?? one.data.createdAt }))
       .sort((a, b) => a.at.getTime() - b.at.getTime());
     const createdAt = routine.createdAt instanceof Date ? routine.createdAt : now;
     const next = nextAlarm(routine, now, { createdAt, isMedicine: medicines.length > 0, alarms, coming });
     if (!next) return [];
     const attempts = routine.routineTypeCode === 'safety-check-in' ? { checkInRetryCount: 0 } : {};
-    return [{ ...own, ...attempts, scheduledTime: next.at, timezone: next.timezone }];
+    const runsSince = coming?.since ?? now;
+    return [{ ...own, ...attempts, runsSince, scheduledTime: next.at, timezone: next.timezone }];
   }
 
   function replace(id: string, former: Found<Occurrence>[], next: Planned[], now: Date): void {

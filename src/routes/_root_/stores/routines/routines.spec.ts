@@ -44,9 +44,14 @@ test("on a slow line the server's news of one move doesn't undo the next", async
   );
   tell('acb');
   expect(shown()).toEqual(['c', 'a', 'b']);
+  // Meanwhile somebody else moves one, too.
+  tell('bca');
+  expect(shown()).toEqual(['c', 'a', 'b']);
+  vi.useFakeTimers();
   for (const done of writes) done();
   await Promise.all(moves);
-  tell('bca');
+  await vi.advanceTimersByTimeAsync(5000);
   expect(shown()).toEqual(['b', 'c', 'a']);
   stop();
+  vi.useRealTimers();
 });

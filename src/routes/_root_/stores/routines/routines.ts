@@ -23,31 +23,43 @@ let confirmed: Place[] = [];
 /** Places that were chosen here. While moves are on their way, the server's news of earlier ones must not undo them. */
 const chosenPlaces = new Map<string, number>();
 let movesOnTheirWay = 0;
+/** The server tells of a move soon after it has taken it. */
+const newsDelay = 2000;
+/** Shows the list as the server told it last, but for the chosen places. */
+let showRecords = () => {};
 
 const inChosenOrder = (list: Routine[]): Routine[] =>
   list
     .map((routine) => {
-      const place = chosenPlaces.get(routine.id);
-      return place === undefined ? routine : { ...routine, sortOrderValue: place };
+      const sortOrderValue = chosenPlaces.get(routine.id);
+      return sortOrderValue === undefined ? routine : { ...routine, sortOrderValue };
     })
     .sort(compareRoutines);
 
-function show(places: Place[]): void {
+function place(places: Place[]): void {
   for (const { id, sortOrderValue } of places) chosenPlaces.set(id, sortOrderValue);
   routines.update(inChosenOrder);
 }
 
+/** What others have moved meanwhile shows, too. */
+function settleOrder(): void {
+  if (movesOnTheirWay || !chosenPlaces.size) return;
+  chosenPlaces.clear();
+  showRecords();
+}
+
 /** Gives routines new places. The list shows them at once, and the former ones again if that fails. */
 export async function reorderRoutines(places: Place[]): Promise<void> {
-  show(places);
+  place(places);
   movesOnTheirWay++;
   try {
     await updateRecords('routines', places);
   } catch (error) {
-    show(confirmed);
+    place(confirmed);
     throw error;
   } finally {
     movesOnTheirWay--;
+    setTimeout(settleOrder, newsDelay);
   }
 }
 
@@ -78,19 +90,21 @@ export function syncRoutines(seniorId: string): () => void {
   areRoutinesKnown.set(get(routines).length > 0 || get(routinesOwnerId) === seniorId);
   const timer = setTimeout(() => areRoutinesKnown.set(true), patience);
 
-  let records: Routine[] = [];
+  /** Undefined until the server answers. */
+  let records: Routine[] | undefined;
   /**
    * One that was stored without a time zone is shown by her clock. That is a guess for the screen: the record comes again
    * with the next news, and must not tell where she lives.
    */
-  function showRecords(): void {
-    if (start !== latestStart) return;
+  function show(): void {
+    if (start !== latestStart || !records) return;
     const { zone } = clockOf(seniorId);
     routines.set(inChosenOrder(records.map((one) => (one.timezone ? one : { ...one, timezone: zone }))));
   }
+  showRecords = show;
   // Her phone may tell where she is after her routines have come.
   const stopZones = seniorZones.subscribe(() => {
-    if (records.some(({ timezone }) => !timezone)) queueMicrotask(showRecords);
+    if (records?.some(({ timezone }) => !timezone)) queueMicrotask(show);
   });
 
   const stop = listenToList<Routine>(
@@ -105,7 +119,7 @@ export function syncRoutines(seniorId: string): () => void {
       noteZones(seniorId, { routines: list });
       confirmed = records = list;
       if (!movesOnTheirWay) chosenPlaces.clear();
-      showRecords();
+      show();
       routinesOwnerId.set(seniorId);
       areRoutinesKnown.set(true);
     },
@@ -122,6 +136,7 @@ export function syncRoutines(seniorId: string): () => void {
     clearTimeout(timer);
     // A later listener has taken the list over.
     if (start !== latestStart) return;
+    showRecords = () => {};
     routinesOwnerId.set(null);
     // Stopped and started again in a row, also without a network, the list stays.
     queueMicrotask(() => {
