@@ -241,6 +241,7 @@ test('both end their link at once, and its codes are of no use any more', async 
       body: JSON.stringify({ structuredQuery: { from: [{ collectionId: 'profiles' }], where, limit: 2 } })
     });
   }
+  await expect(anna.page).not.toHaveURL(/edit-link/); // It leaves by itself.
   await anna.page.goto('/app/caregiver/add-new-senior/');
   await anna.page.getByLabel("Senior's code").fill(seniorCode);
   for (const answer of ['Invalid Code', 'Too many wrong codes.']) {
