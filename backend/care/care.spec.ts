@@ -302,6 +302,7 @@ it.each<[name: string, own: Fields, userAction: string, change: Fields, hours: n
   ['brings a dose that was skipped', {}, 'skipped', { time: '08:30' }, 0.5],
   ['brings a habit again', { routineTypeCode: 'daily-habit' }, 'taken', { time: '08:30' }, 0.5],
   ['lets the hours run on', hourly(7), 'taken', { title: 'Amoxicillin' }, 7],
+  ['lets the days run on', weekly, 'taken', { title: 'Ramipril N' }, 7 * 24],
   ['comes to a new hour step by step', hourly(4), 'taken', { time: '22:00' }, 4],
   ['brings another medicine on the same day', {}, 'taken', { title: 'Amoxicillin', time: '18:00' }, 10]
 ])('an edit after the answer %s', async (_, own, userAction, change, hours) => {
@@ -318,6 +319,7 @@ it('keeps the dose of the day when its hour is moved to one that is over, also o
   await becomes({ status: 'executed' });
   await pass(7 * 24 * 60 - 8 * 60);
   await edit({ time: '08:00' });
+  await edit({ title: 'Ramipril N' });
   await backend.close();
   await start();
   await comesIn(8);

@@ -39,7 +39,7 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   /** What it was made for; missing in an old record, as is the zone that it was planned in. */
   medicines?: string[];
   timezone?: string;
-  /** Since when its routine had run without a pause, and for these medicines. */
+  /** Since when its routine had run without a pause. */
   runsSince?: Date;
   /** For an appointment: with this reminder the caregivers are asked to arrange a ride. */
   asksForRide?: boolean;

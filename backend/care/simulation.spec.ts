@@ -100,9 +100,9 @@ async function live(seed: number): Promise<string[]> {
   function edit(now: Date, data: Fields) {
     write('routines/pills', now, data);
     plans.push(routine());
-    if (['frequencyType', 'isActive', 'meds'].some((name) => name in data)) turn(now);
-    // No wait with a pause or another medicine in it is too long, and another medicine may come at any time.
-    if ('isActive' in data || 'meds' in data) last = undefined;
+    if (['frequencyType', 'isActive'].some((name) => name in data)) turn(now);
+    // No wait with a pause in it is too long, and another medicine may come at any time.
+    if ('isActive' in data) last = undefined;
     if (!('meds' in data)) return;
     taken.clear();
     changedMedicineAt = +now;
@@ -193,6 +193,7 @@ async function live(seed: number): Promise<string[]> {
     (now) => edit(now, travels ? { timezone: pick(zones) } : newTime()),
     (now) => edit(now, { details: `${+now}` }),
     (now) => edit(now, newMedicine()),
+    (now) => edit(now, { ...newMedicine(), ...newTime() }),
     (now) => {
       edit(now, { isActive: false });
       plan(+now + (0.5 + upTo(40)) * hour, (later) => edit(later, { isActive: true }));
