@@ -96,8 +96,8 @@ export async function measureOpening(): Promise<void> {
       goal: 1,
       measure: () => firstVisit(floor.url, { selector: 'h1', text: 'Nothing else' })
     },
-    { name: "today's plan, returning (code cached, new tab)", goal: 2.7, measure: () => visit(ownPhone, ...plan) },
-    { name: "today's plan, nothing cached", goal: 5, measure: () => firstVisit(...plan, senior) },
+    { name: "today's plan, returning (code cached, new tab)", goal: 2.6, measure: () => visit(ownPhone, ...plan) },
+    { name: "today's plan, nothing cached", goal: 4.6, measure: () => firstVisit(...plan, senior) },
     {
       name: '/members/, first visit',
       goal: 2.2,

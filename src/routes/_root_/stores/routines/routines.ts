@@ -98,8 +98,10 @@ export function syncRoutines(seniorId: string): () => void {
    */
   function show(): void {
     if (start !== latestStart || !records) return;
-    const { zone } = clockOf(seniorId);
-    routines.set(inChosenOrder(records.map((one) => (one.timezone ? one : { ...one, timezone: zone }))));
+    // Only for such a one: the browser's first answer about its clock takes a slow phone a tenth of a second.
+    routines.set(
+      inChosenOrder(records.map((one) => (one.timezone ? one : { ...one, timezone: clockOf(seniorId).zone })))
+    );
   }
   showRecords = show;
   // Her phone may tell where she is after her routines have come.
