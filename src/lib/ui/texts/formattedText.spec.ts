@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { boldName, splitSimpleMarks } from './formattedText.ts';
 
-test('a name in bold is shown as it was typed', () => {
+test('a name in bold is shown as it was typed, and turns nothing round', () => {
   expect(boldName('<Anna & Ben>')).toBe('<b>&lt;Anna &amp; Ben&gt;</b>');
+  expect(boldName('Anna\u2069\u202E')).toBe('<b>Anna</b>');
 });
 
 test.each([

@@ -11,8 +11,14 @@ export function escapeMarkup(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, (character) => characterReferences[character]!);
 }
 
+/**
+ * A name for the middle of a sentence, without the signs that turn the direction of writing: they would turn the rest of
+ * the sentence, too. Isolating the name isn't enough, as it can hold the sign that ends that.
+ */
+export const withoutTurns = (name: unknown): string => String(name ?? '').replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
+
 /** A name or title inside a formatted text: in bold, and shown as it was typed. */
-export const boldName = (value: unknown): string => `<b>${escapeMarkup(value)}</b>`;
+export const boldName = (value: unknown): string => `<b>${escapeMarkup(withoutTurns(value))}</b>`;
 
 export type TextPart = { text: string; tag?: 'strong' | 'em' | 'br' };
 
