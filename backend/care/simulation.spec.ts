@@ -154,8 +154,8 @@ async function live(seed: number): Promise<string[]> {
 
   function correct(id: string, now: Date) {
     const path = `routineSchedules/${id}`;
-    const { userAction, scheduledTime } = documents.get<Occurrence>(path)!;
-    if (+scheduledTime < changedMedicineAt) return;
+    const { userAction, scheduledTime, isDeleted } = documents.get<Occurrence>(path)!;
+    if (isDeleted || +scheduledTime < changedMedicineAt) return;
     const isTaken = userAction !== 'taken';
     if (isTaken) taken.set(id, +scheduledTime);
     else taken.delete(id);
