@@ -333,7 +333,8 @@ test('a caregiver asks for full access, and only the senior is asked, once', asy
   allowErrors
 }) => {
   allowErrors(overtaken);
-  const [senior, caregiver] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
+  const profile = { nickname: 'margarethe.hohenstein@example.com' };
+  const [senior, caregiver] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver', profile })];
   await linkPeople(backend, senior, caregiver, {
     accessLevelCode: 'family-monitor',
     hasPendingFullAccessRequest: true
@@ -352,7 +353,8 @@ test('a caregiver asks for full access, and only the senior is asked, once', asy
   await clock.runFor(4500);
   await expect(question).toHaveCount(0);
   await clock.resume();
-  await expect(question).toContainText('is requesting permission to manage your profile remotely.');
+  const words = question.getByText(`${profile.nickname} is requesting permission to manage your profile remotely.`);
+  await expect(words).toBeInViewport({ ratio: 1 });
   await expect(question.getByRole('heading')).toBeFocused();
   await question.getByRole('button', { name: 'Close' }).click({ trial: true });
   await keyboard.type('big glass\n');

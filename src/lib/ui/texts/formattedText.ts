@@ -13,7 +13,7 @@ export function escapeMarkup(value: unknown): string {
 
 /**
  * A name for the middle of a sentence, without the signs that turn the direction of writing: they would turn the rest of
- * the sentence, too. Isolating the name isn't enough, as it can hold the sign that ends that.
+ * the sentence, too. That every `<b>` is isolated isn't enough, as a name can hold the sign that ends that.
  */
 export const withoutTurns = (name: unknown): string => String(name ?? '').replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
