@@ -278,7 +278,6 @@ test('the way to the permission for alerts over other apps, and back', async ({ 
   await expect(reminder).toHaveCount(0);
   await page.evaluate(() => {
     localStorage.overlayDialogShown = '1';
-    localStorage.setItem('stores.pages.overlayDialogDismissed', 'true');
     window.device.answer('Essentials.openDisplayOverOtherAppsSettings', null); // The user looks, and changes nothing.
   });
   await page.reload();
