@@ -239,6 +239,7 @@ describe('answering', () => {
     ['a snooze that crossed an answer', { userAction: 'taken' }, { status: 'snoozed' }, circle],
     ['a note put off', { alertType: 'note' }, { userAction: 'later' }, circle],
     ['the time-out of an alarm', {}, missed, circle],
+    ['the same on a phone', {}, { ...missed, deviceDetails: { tv: { response: 'acknowledged', soundAt: 1 } } }, 'sam'],
     ['an answer from before the time-out', missed, taken, circle],
     ['the same with its age', missedAt(10), { ...taken, ...agedAnswer(35) }, circle],
     ['an answer from after it', missedAt(10), { ...taken, ...agedAnswer(5) }, ''],

@@ -261,7 +261,10 @@ const rules: Record<string, Rule> = {
         if (field === 'seniorAnsweredAt') return person.is(before.seniorProfileId);
         if (field === 'answerAge') return isInTime(before, after);
         if (!isAlarmsAnswer(before, after) && !person.manages(before.seniorProfileId)) return false;
-        return field === 'deviceDetails' ? areDeviceAnswers(before[field], after[field]) : isAnswer(field);
+        if (field !== 'deviceDetails') return isAnswer(field);
+        // That nobody was at a caregiver's phone says nothing about the senior.
+        if (after.status === 'timeout' && !person.is(before.seniorProfileId)) return false;
+        return areDeviceAnswers(before[field], after[field]);
       })
   },
   alertScheduleDevices: {

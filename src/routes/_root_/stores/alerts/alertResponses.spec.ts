@@ -92,6 +92,7 @@ test.each<[string, Partial<RoutineSchedule>, AlertAnswer, unknown]>([
     anAnswer({ userAction: 'lost', status: 'timeout' }),
     { status: 'timeout', resolvedAt: 'now', response: 'acknowledged' }
   ],
+  ["but on a caregiver's phone", { seniorProfileId: 'margaret' }, anAnswer({ status: 'timeout' }), 'late'],
   [
     'the sender of a note hears what became of it',
     { alertType: 'note' },

@@ -1,4 +1,6 @@
+import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
+import { user } from '../records/declarations.ts';
 import { loadAuth } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
 import { toMillis } from '../records/times.ts';
@@ -60,6 +62,8 @@ export function judgeAnswer(
 ): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'repeated' | 'late' | 'limit' | 'early' {
   const { userAction, status, deviceId, givenOn, respondedAt } = answer;
   if (schedule.answerId === idOf(answer)) return 'repeated';
+  // That nobody was at a caregiver's phone says nothing about the senior.
+  if (status === 'timeout' && schedule.seniorProfileId !== get(user)?.uid) return 'late';
   const isSnooze = status === 'snoozed';
   const isCorrection = mayCorrectTimeout(schedule, answer);
   const isLate = isSnooze ? finishedStatuses.includes(schedule.status) : isAnswered(schedule);
