@@ -44,7 +44,7 @@ beforeEach(() => {
       report[id] = onSchedule;
       return () => delete report[id];
     },
-    findRoutine: async () => null,
+    findRoutine: async (id) => (id === 'safety-check-in' ? ({ routineTypeCode: id } as Routine) : null),
     followRoutine(_, onRoutine) {
       reportRoutine = onRoutine;
       return () => {};
@@ -172,6 +172,16 @@ test('a senior hears his own alarms whomever he manages, and hers only meanwhile
   await vi.advanceTimersByTimeAsync(1000);
   await show('own');
   expect(shown()).toBe('own');
+});
+
+test.each([
+  ['margaret', 'routine-alert', 'check-in'],
+  ['rose', 'routine-alert', null],
+  ['rose', 'missed-dose-alert', 'check-in']
+])('asked whether %s is well by a %s, Margaret sees %j', async (seniorProfileId, type, card) => {
+  enqueueAlert('check-in', { seniorProfileId, type });
+  await show('check-in', { seniorProfileId, routineId: 'safety-check-in' });
+  expect(shown()).toBe(card);
 });
 
 test('whoever wants no notifications gets none', () => {
