@@ -392,15 +392,16 @@ test('a caregiver who loses the access to a senior is led home and told why', as
   const { page } = caregiver;
   const managed = page.getByRole('banner').getByText('Margaret');
   const link = `profileLinks/${senior.uid}_${caregiver.uid}`;
-  for (const [change, message] of [
-    [{ accessLevelCode: 'family-monitor' }, 'Your profile management access has been revoked by the Senior.'],
-    [{ isDisabledBySenior: true }, 'This profile connection has been disabled. You can no longer manage it.'],
-    [{ isDeleted: true }, 'The connection to this profile has been removed.']
+  for (const [path, change, message] of [
+    [link, { accessLevelCode: 'family-monitor' }, 'Your profile management access has been revoked by the Senior.'],
+    [link, { isDisabledBySenior: true }, 'This profile connection has been disabled. You can no longer manage it.'],
+    [link, { isDeleted: true }, 'The connection to this profile has been removed.'],
+    [`profiles/${senior.uid}`, { isDeleted: true }, 'This profile has been closed. You can no longer manage it.']
   ] as const) {
     await linkPeople(backend, senior, caregiver);
     await manageSenior(page, backend, senior, caregiver);
     await expect(managed).toBeVisible();
-    await backend.documents.update(link, change);
+    await backend.documents.update(path, change);
     await expect(page.getByText(message)).toBeVisible();
     await expect(managed).toHaveCount(0);
     expect(await page.evaluate(() => localStorage['stores.profile.isCaregiverMode'])).toBe('true');
