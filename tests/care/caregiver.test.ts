@@ -275,6 +275,13 @@ test('a journal entry survives a failed save, and notes never stand under anothe
   await expect(journal.first()).toContainText(/Doctor's Order.*Less salt for three days\./s);
   const stored = (await backend.documents.list('caregiverNotes')).filter(({ note }) => /salt/.test(String(note)));
   expect(stored).toMatchObject([{ seniorProfileId: mum, note: 'Less salt for three days.' }]);
+
+  await button(page, 'Add a journal entry').click();
+  await text.fill('Fell in');
+  await backend.documents.update(`profileLinks/${mum}_${anna.uid}`, { isDeleted: true });
+  await expect(page.getByText('Nothing logged yet')).toBeAttached(); // Josef's journal, behind the form.
+  await expect(page.getByRole('dialog')).toContainText('About Mum');
+  await expect(text).toHaveValue('Fell in');
 });
 
 test('a new entry that lies beyond the loaded page of the journal shows once', async ({ newPerson, backend }) => {
