@@ -72,6 +72,13 @@ test.slow(); // Some of them start two browsers.
 const alarmOn = (page: Page) => page.getByRole('alertdialog');
 const press = (page: Page, name: string) => alarmOn(page).getByRole('button', { name }).click();
 
+const sendNote = ({ url }: Pick<Backend, 'url'>, { idToken }: Account, data: Fields) =>
+  fetch(`${url}/demo-tovira/europe-west1/triggerNoteAlert`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${idToken}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ data })
+  });
+
 test('a medicine rings in every browser, and one answer ends it in all of them', async ({ aSenior, ring, backend }) => {
   const margaret = await aSenior(2);
   const [kitchen, bedroom] = margaret.pages as [Page, Page];
@@ -133,11 +140,7 @@ test('with large letters no medicine hides behind the answers, and a note can be
 
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna);
-  await fetch(`${backend.url}/demo-tovira/europe-west1/triggerNoteAlert`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${anna.idToken}`, 'content-type': 'application/json' },
-    body: JSON.stringify({ data: { seniorProfileId: margaret.uid, noteText: 'Call me', requestId: 'first' } })
-  });
+  await sendNote(backend, anna, { seniorProfileId: margaret.uid, noteText: 'Call me' });
   await expect(alarmOn(page)).toContainText('Call me');
   await expectAtEase(page);
 });
@@ -412,6 +415,25 @@ test('a caregiver hears of a dose that nobody answers, and sees whose it is', as
   await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum .*Ramipril/);
   await press(anna.page, 'I TOOK THEM');
   await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_taken']);
+});
+
+test('a call for help rings in whatever profile a caregiver works, also in a hidden tab', async ({
+  newPerson,
+  backend
+}) => {
+  const [margaret, rose] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'senior' })];
+  const anna = await newPerson({ role: 'caregiver' });
+  for (const senior of [margaret, rose]) await linkPeople(backend, senior, anna);
+  await anna.page.goto('/app/dashboard/');
+  const tokens = async () => Object.keys((await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens ?? {});
+  await expect.poll(tokens, { timeout: 45_000 }).toHaveLength(1);
+  // Its pushes end at the service worker.
+  await anna.page.routeWebSocket(/__local\/push/, () => {});
+  await anna.page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
+  await manageSenior(anna.page, backend, rose, anna);
+  const direction = 'senior-to-caregiver';
+  await sendNote(backend, margaret, { profileLinkId: `${margaret.uid}_${anna.uid}`, direction, noteText: 'Help me' });
+  await expect(alarmOn(anna.page)).toContainText('Help me');
 });
 
 test('a sign-out in another tab takes the alarm and its names from the screen', async ({

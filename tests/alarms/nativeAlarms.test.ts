@@ -62,6 +62,9 @@ test('a caregiver’s phone stops ringing for the senior when remote control end
   const { page, ...caregiver } = await newPerson({ role: 'caregiver', device: 'phone' });
   await linkPeople(backend, senior, caregiver);
   await backend.documents.set('routines/pills', aRoutine(senior.uid, 'Ramipril'));
+  // Whether she is well, nobody answers for her.
+  const checkIn = aRoutine(senior.uid, 'Are you okay?', { routineTypeCode: 'safety-check-in' });
+  await backend.documents.set('routines/check-in', checkIn);
   await manageSenior(page, backend, senior, caregiver);
   await expect.poll(() => callsOf(page, 'setAuthToken')).not.toHaveLength(0);
   await expect.poll(() => handedOver(page)).toMatchObject([[{ title: 'Ramipril' }]]);
@@ -88,6 +91,11 @@ test('a senior’s phone keeps his own alarms while he manages somebody, and aft
   await expect(page.getByText('Ramipril').first()).toBeVisible();
   await expect.poll(() => callsOf(page, 'setAuthToken')).not.toHaveLength(0);
   expect(await handedOver(page)).toEqual([]);
+  // His own family must not read that it is off.
+  const lastCheckIn = async () => (await backend.documents.list('devices'))[0]?.lastCheckIn;
+  const before = await lastCheckIn();
+  await page.clock.fastForward('15:00');
+  await expect.poll(lastCheckIn).not.toBe(before);
 
   await backend.documents.update(`profileLinks/${wife.uid}_${man.uid}`, { accessLevelCode: 'family-monitor' });
   await expect.poll(() => handedOver(page)).toMatchObject([[{ title: 'Insulin' }]]);

@@ -137,6 +137,12 @@ test('a TV outlasts a late network and a night, and drops who was unlinked while
     .toBeGreaterThan(Date.now() + 3_600_000);
   expect((await findTv(backend)).linkCode).toBe(linkCode);
 
+  // Whoever closes the account leaves the screen, and comes back with it.
+  await backend.documents.update(`profiles/${ids[0]}`, { isDeleted: true });
+  await expect(page.getByRole('banner')).toContainText('Josef');
+  await backend.documents.update(`profiles/${ids[0]}`, { isDeleted: false });
+  await expect(control(page, 'sidebar-senior-0')).toContainText('Margaret');
+
   await page.goto('/favicon.svg');
   await backend.documents.update(path, { linkedSeniorProfileIds: [ids[1]] });
   await page.goto('/tv/');
