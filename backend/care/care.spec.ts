@@ -746,7 +746,8 @@ it('tries an alarm out without a trace in the records of care', async () => {
 });
 
 it('tells of a reading outside the limits, and knows its devices', async () => {
-  const limits = { alertThresholdEnabled: true, alertThresholdLow: null, alertThresholdHigh: 38 };
+  // 38 °C, as older releases let a family with degrees Fahrenheit enter it.
+  const limits = { alertThresholdEnabled: true, alertThresholdLow: null, alertThresholdHigh: 100.4 };
   await set(
     'routines/fever',
     await aRoutine({ routineTypeCode: 'health-measurement', measurementType: 'body-temperature', ...limits })

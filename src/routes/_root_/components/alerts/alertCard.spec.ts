@@ -103,6 +103,7 @@ test('what to prepare for a visit shows when it is time for it', () => {
 test.each<[Partial<Routine>, string | undefined]>([
   [{ alertThresholdLow: 95, alertThresholdHigh: 150 }, 'Safe range: 95–150 mmHg'],
   [{ alertThresholdHigh: 140 }, 'Alert above 140 mmHg'],
+  [{ alertThresholdHigh: 100.4, measurementType: 'body-temperature' }, 'Alert above 38 °C'],
   [{ alertThresholdLow: 0, measurementType: 'weight' }, 'Alert below 0'],
   [{ alertThresholdLow: 95, alertThresholdEnabled: false }, undefined]
 ])('the range of %o', (own, text) => {

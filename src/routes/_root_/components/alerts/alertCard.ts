@@ -7,6 +7,7 @@ import { clockIn } from '#stores/records/clocks.ts';
 import { formatClock } from '#stores/records/times.ts';
 import type { Routine, RoutineSchedule, RoutineTypeCode } from '#stores/records/types.ts';
 import { findVitalKind, limitUnit, vitalKinds } from '#stores/vitals/vitalKinds.ts';
+import { highLimitOf } from '#stores/vitals/vitalLimits.ts';
 
 /* What the card of a ringing routine says. Kinds of routine differ only in the tables here. */
 
@@ -77,8 +78,9 @@ function baseSubtitle(routine: Routine, kind: string): string {
   return [frequencyText('summary', routine), hour, kind].join(' - ');
 }
 
-function describeRange({ measurementType = '', ...routine }: Routine): Line | undefined {
-  const { alertThresholdEnabled, alertThresholdLow: low = null, alertThresholdHigh: high = null } = routine;
+function describeRange(routine: Routine): Line | undefined {
+  const { measurementType, alertThresholdEnabled, alertThresholdLow: low = null } = routine;
+  const high = highLimitOf(routine) ?? null;
   if (!alertThresholdEnabled || (low === null && high === null)) return;
   const unit = limitUnit(measurementType);
   let text = `Safe range: ${low}–${high}`;

@@ -1,3 +1,5 @@
+import type { Routine } from '../records/types.ts';
+import { convertTemperature } from './units.ts';
 import type { VitalField } from './vitalKinds.ts';
 
 /* What can be entered into a reading. The wheels offer it, and the database takes nothing else. */
@@ -23,8 +25,21 @@ export const vitalRanges: Record<VitalField, { metric: Range; imperial?: Range }
 export function isMeasurable(field: VitalField, value: number): boolean {
   const { metric, imperial } = vitalRanges[field];
   if (!imperial) return value === 0 || (value >= metric[0] && value <= metric[1]);
-  // A correction in the other system is converted, and that rounds.
+  // Older releases convert a correction in the other system, and that rounds.
   return value === 0 || (value >= metric[0] - 1 && value <= imperial[1] + 1);
+}
+
+/**
+ * Above which value a routine alerts. Limits are metric, but older releases also took 100.4 for a temperature: no reading
+ * reaches that, and no fever would ever be told.
+ */
+export function highLimitOf({
+  measurementType,
+  alertThresholdHigh: limit
+}: Pick<Routine, 'measurementType' | 'alertThresholdHigh'>): number | null | undefined {
+  const [least, most] = vitalRanges.temperature.imperial!;
+  const isFahrenheit = measurementType === 'body-temperature' && !!limit && limit >= least && limit <= most;
+  return isFahrenheit ? convertTemperature(limit, 'fahrenheit', 'celsius') : limit;
 }
 
 /** Of a custom measurement, in characters. */
