@@ -1,13 +1,7 @@
 // Whom care reaches: the devices that ring for a senior, and the caregivers who hear of what happened.
+import { type Concern, hears } from '#stores/links/concerns.ts';
 import { defaultReminderPreferences } from '#stores/records/defaults.ts';
-import type {
-  AccessLevelCode,
-  CustomPermissions,
-  DeviceRecord,
-  LinkedSeniorEntry,
-  Profile,
-  ProfileLink
-} from '#stores/records/types.ts';
+import type { DeviceRecord, LinkedSeniorEntry, Profile, ProfileLink } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import { passOverBroken } from '../passOver.ts';
 import type { PushMessage } from '../push.ts';
@@ -30,29 +24,8 @@ export type RingingDevice = {
   detail: Pick<DeviceDetail, 'deviceName' | 'deviceType' | 'devicePriority' | 'soundNotifications'>;
 };
 
-export type Concern = 'missed' | 'check-in' | 'reading' | 'emergency';
-
-const levels: Record<string, Concern[]> = {
-  'full-account-manager': ['missed', 'check-in', 'reading'],
-  'care-manager': ['missed', 'check-in', 'reading'],
-  'family-monitor': ['missed', 'check-in', 'reading'],
-  'emergency-contact': ['check-in', 'reading']
-} satisfies Partial<Record<AccessLevelCode, Concern[]>>;
-
-const permissions: Record<Exclude<Concern, 'emergency'>, keyof CustomPermissions> = {
-  missed: 'receiveMissedDoseAlerts',
-  'check-in': 'receiveMissedDoseAlerts',
-  reading: 'monitorHealthReadings'
-};
-
 export const isLinkOpen = (link: Link | undefined): link is Link =>
   !!link && !link.isDeleted && !link.isDisabledBySenior && !link.isDisabledByCaregiver;
-
-function hears({ accessLevelCode = '', customPermissions }: Link, concern: Concern): boolean {
-  if (concern === 'emergency') return true;
-  if (accessLevelCode === 'custom') return customPermissions?.[permissions[concern]] === true;
-  return Object.hasOwn(levels, accessLevelCode) && levels[accessLevelCode]!.includes(concern);
-}
 
 export type People = ReturnType<typeof createPeople>;
 
