@@ -52,6 +52,19 @@ test("an event stands in the senior's time, which has a name where it isn't the 
 });
 
 test.each([
+  ['2026-12-27T22:50Z', '2026-12-27T23:05Z', /^Scheduled \w+,? 27 December 2026 at 23:50$/],
+  ['2026-12-28T07:00Z', '2026-12-27T22:50Z', /^Scheduled \w+,? 28 December 2026 at 08:00$/],
+  ['2026-12-28T04:50Z', '2026-12-28T05:05Z', /^$/] // Midnight only where her daughter reads it.
+])('the dose of %s that was taken at %s names its day, where that is another one for her', (due, taken, line) => {
+  vi.stubEnv('TZ', 'America/New_York');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  seniorZones.set({ mum: { routines: 'Europe/Berlin', devices: '' } });
+  const metadata: unknown = { scheduledTimeMs: Date.parse(due) };
+  const event = { type: 'medication_taken', seniorId: 'mum', createdAt: taken, metadata } as ActivityEvent;
+  expect(activityDetailLines(event, 'Mum').join()).toMatch(line);
+});
+
+test.each([
   ['system', '', 'System'],
   ['senior', 'margaret', 'By Mum'],
   ['caregiver', 'anna', 'By You'],
