@@ -152,6 +152,9 @@ test('on a journey all routines but a visit change to the clock in her hand, and
   expect(after.map(({ timezone }) => timezone)).toEqual(zones.fill('America/New_York'));
   expect(after.map(({ updatedAt }, index) => updatedAt === before[index]!.updatedAt)).toEqual([true, true, false]);
   expect(await backend.documents.get(`routines/${uid}3`)).toMatchObject({ timezone: 'Europe/Berlin' });
+
+  await page.goto('/app/senior/routine/add/doctor-appointment/');
+  await expect(page.getByText(/^New York time, now/)).toBeVisible();
 });
 
 test('the last routine goes after a question, never without a network, and the page says how to begin again', async ({

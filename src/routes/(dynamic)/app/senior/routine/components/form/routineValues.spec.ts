@@ -108,7 +108,9 @@ test.each<[Partial<RoutineValues>, boolean]>([
   [{ hasEndDate: true, endDate: '2999-01-01' }, false],
   [{ hasEndDate: true, endDate: '' }, false],
   [{ hasEndDate: false, endDate: '2020-01-01' }, false],
-  [{ frequencyType: 'specific-dates', hasEndDate: true, endDate: '2020-01-01' }, false]
+  [{ frequencyType: 'specific-dates', hasEndDate: true, endDate: '2020-01-01' }, false],
+  [{ frequencyType: 'specific-dates', specificDates: ['2020-01-01', '2020-01-02'] }, true],
+  [{ frequencyType: 'specific-dates', specificDates: ['2020-01-01', '2999-01-01'] }, false]
 ])('%o is warned of as past: %s', (own, isWarned) => {
   expect(!!findWarning({ ...newValues(), ...own }, deviceClock)).toBe(isWarned);
 });
