@@ -512,6 +512,24 @@ it('asks the caregivers once to arrange the ride to a visit', async () => {
   ]);
 });
 
+it('asks for the ride at once when the visit is near, and again only for another hour', async () => {
+  const specificDate = new Date((await now()).getTime() + 24 * 3_600_000);
+  const visit = { routineTypeCode: 'doctor-appointment', frequencyType: 'one-time-only', specificDate, time: '15:00' };
+  const asked = async () => (await pushes('note-outcome')).map(({ text }) => text);
+  const edit = async (fields: Fields) =>
+    update('routines/pills', { ...fields, updatedAt: new Date((await now()).getTime() + 1).toISOString() });
+  await set('routines/pills', await aRoutine({ ...visit, appointmentNeedsTransport: true }));
+  await vi.waitFor(async () => expect(await asked()).toHaveLength(1));
+  for (const fields of [{ title: 'Dr. Weber' }, { isActive: false }, { isActive: true }]) await edit(fields);
+  expect(await asked()).toEqual([expect.stringContaining('15:00')]);
+  await backend.close();
+  await start(); // With an empty outbox.
+  await edit({ time: '16:00' });
+  await vi.waitFor(async () => expect(await asked()).toHaveLength(1));
+  await pass(36 * 60);
+  expect(await asked()).toEqual([expect.stringContaining('16:00')]);
+});
+
 it('asks again when a check-in stays without an answer, and tells the family after the last attempt', async () => {
   await update('profileLinks/rose_ben', { accessLevelCode: 'emergency-contact' });
   const id = await ringAt('07:00', {

@@ -48,7 +48,7 @@ export function createCorrect({ documents }: Pick<Context, 'documents'>, routine
     const memory = { startedAt: null, isTold: false, ...(reported === 'missed' && { reported }) };
     // An old dose never rings beside a newer one. It can be answered until the routine's next alarm.
     const rings = scheduledTime > now || (status !== 'upcoming' && routines.isLastDue(occurrence, now));
-    if (rings && routines.isRunning(occurrence.routineId)) {
+    if (rings && routines.runningRoutine(occurrence.routineId)) {
       settle(id, now, { ...open, care: { ...memory, nextStepAt: now } });
     } else {
       const startedAt = care?.startedAt ?? scheduledTime;

@@ -7,9 +7,10 @@ import { type Book, pathOf } from './book.ts';
 import { nextStep } from './life.ts';
 import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
 import type { Reports } from './reports.ts';
+import type { AskForRide } from './rides.ts';
 import type { Routines } from './routines.ts';
 
-type Parts = { book: Book; routines: Routines; reports: Reports; attempt: Attempt };
+type Parts = { book: Book; routines: Routines; reports: Reports; askForRide: AskForRide; attempt: Attempt };
 
 /**
  * Does what is to be done with an occurrence at this moment; at any other moment, and a second time, nothing. `fields`
@@ -19,7 +20,7 @@ export type Settle = (id: string, now: Date, fields?: Partial<Occurrence>) => vo
 
 export function createSettle(
   { documents }: Pick<Context, 'documents'>,
-  { book, routines, reports, attempt }: Parts
+  { book, routines, reports, askForRide, attempt }: Parts
 ): Settle {
   return function settle(id, now, fields = {}) {
     const stored = documents.get<Occurrence>(pathOf(id));
@@ -69,8 +70,9 @@ export function createSettle(
     }
     for (const { token } of ringing) if (token) reports.ring(id, after, token);
     report.send();
-    if (isFirstAlarm && after.asksForRide && !after.isDeleted) reports.askForRide(after, scene.routine);
-    if (!isFirstAlarm || after.status !== 'active' || !isOfRoutine) return;
+    if (!isFirstAlarm || !isOfRoutine) return;
+    attempt(`routines/${after.routineId}`, () => askForRide(after.routineId, now));
+    if (after.status !== 'active') return;
     // Two alarms of one routine never ring at once: the new one takes over.
     for (const older of book.find('routineId', after.routineId)) {
       if (older.id === id || older.data.isTestMode) continue;

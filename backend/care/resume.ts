@@ -7,12 +7,14 @@ import { type createCorrect, hasUntoldAnswer } from './corrections.ts';
 import type { Settle } from './occurrences.ts';
 import type { createReadingCheck, Reading } from './readings.ts';
 import { isWaiting, type Occurrence } from './records.ts';
+import type { AskForRide } from './rides.ts';
 import type { Routines } from './routines.ts';
 
 type Parts = {
   settle: Settle;
   correct: ReturnType<typeof createCorrect>;
   routines: Routines;
+  askForRide: AskForRide;
   checkReading: ReturnType<typeof createReadingCheck>;
   wake(id: string, at: Date): void;
 };
@@ -32,7 +34,10 @@ export function resumeCare({ documents, clock }: Pick<Context, 'documents' | 'cl
     if (isWaiting(data)) parts.settle(id, now);
     else parts.wake(id, data.care.nextStepAt);
   });
-  forEach('routines', (id) => parts.routines.check(id, now));
+  forEach('routines', (id) => {
+    parts.routines.check(id, now);
+    parts.askForRide(id, now);
+  });
   const recently = new Date(now.getTime() - hour);
   forEach<Reading>('vitalReadings', (id, data) => parts.checkReading(id, data, now), {
     where: [['createdAt', '>', recently]]
