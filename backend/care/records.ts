@@ -36,13 +36,13 @@ export type Occurrence = Omit<Stored<RoutineSchedule>, 'id'> & {
   care?: Memory;
   /** For a note: the link between its two sides. */
   profileLinkId?: string;
+  /** For a note: who wrote it, perhaps in the senior's name. */
+  sentByProfileId?: string;
   /** What it was made for; missing in an old record, as is the zone that it was planned in. */
   medicines?: string[];
   timezone?: string;
   /** Since when its routine had run without a pause. */
   runsSince?: Date;
-  /** For an appointment: with this reminder the caregivers are asked to arrange a ride. */
-  asksForRide?: boolean;
 };
 
 export type DeviceDetail = Occurrence['deviceDetails'][string];

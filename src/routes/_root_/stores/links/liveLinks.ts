@@ -1,6 +1,7 @@
 import { derived, get, writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
+import { waitUntilVisible } from '#lib/multi/utils/visibility.ts';
 import { caregiverPictureUrl, seniorPictureUrl } from './careCircle.ts';
 import {
   activeSeniorLink,
@@ -137,9 +138,8 @@ export function syncProfileLinks(userId: string): () => void {
     'asCaregiver',
     stored.filter((link) => link.caregiverProfileId === userId)
   );
-  const announced = new Set<string>();
 
-  const listen = (name: ListName, field: string, side: string, onShown?: (links: StoredLink[]) => void) =>
+  const listen = (name: ListName, field: string, side: string, onShown?: () => void) =>
     listenToList<StoredLink>(
       {
         query: ({ db, collection, query, where }) => query(collection(db, 'profileLinks'), where(field, '==', userId)),
@@ -148,14 +148,14 @@ export function syncProfileLinks(userId: string): () => void {
           clientError(error, `syncProfileLinks.${side}MigrateWriteback`, undefined, { params: { linkId } })
       },
       async (links) => {
-        if (await showLinks(name, links)) onShown?.(links);
+        if (await showLinks(name, links)) onShown?.();
       },
       (error) => clientError(error, `syncProfileLinks.${side}Listener`, undefined, { params: { uid: userId } })
     );
 
   const stops = [
     listen('asSenior', 'seniorProfileId', 'senior'),
-    listen('asCaregiver', 'caregiverProfileId', 'caregiver', (links) => announceContactRequests(links, announced))
+    listen('asCaregiver', 'caregiverProfileId', 'caregiver', announceContactRequests)
   ];
   return () => {
     for (const stop of stops) stop();
@@ -163,9 +163,14 @@ export function syncProfileLinks(userId: string): () => void {
   };
 }
 
+/** The links whose request this page has shown. */
+const announced = new Set<string>();
+
 /** Seniors can ask a caregiver to get in touch. Each request shows once and is then taken off the link. */
-function announceContactRequests(links: StoredLink[], announced: Set<string>): void {
-  for (const link of links) {
+async function announceContactRequests(): Promise<void> {
+  // On a hidden page nobody would see it; and when somebody looks, another page may have shown it.
+  await waitUntilVisible();
+  for (const link of lists.asCaregiver) {
     if (!link.hasPendingContactRequest) announced.delete(link.id);
     if (!link.hasPendingContactRequest || announced.has(link.id)) continue;
     announced.add(link.id);
