@@ -397,7 +397,7 @@ test('an alarm over an open dialog is answered by keyboard; a snooze lets the ot
   await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
 });
 
-test('a caregiver hears of a dose that nobody answers, and sees whose it is', async ({
+test('a caregiver hears of all that nobody answers, sees whose it is, and is not asked how she is herself', async ({
   aSenior,
   newPerson,
   ring,
@@ -408,13 +408,19 @@ test('a caregiver hears of a dose that nobody answers, and sees whose it is', as
   await anna.page.goto('/app/dashboard/');
   const tokens = async () => Object.keys((await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens ?? {});
   await expect.poll(tokens, { timeout: 45_000 }).toHaveLength(1);
+  await backend.documents.update(`profiles/${margaret.uid}`, {
+    reminderPreferences: { generalSettings: { snoozeDuration: '1h' } }
+  });
   await ring(margaret);
+  await ring(margaret, { title: 'Are you okay?', routineTypeCode: 'safety-check-in', checkInMaxRetries: 1 });
   await expect(alarmOn(margaret.pages[0]!)).toBeVisible();
   await expect(alarmOn(anna.page)).toBeHidden();
   await backend.request('POST', '/__local/clock', { advanceMinutes: 30 });
-  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum .*Ramipril/);
-  await press(anna.page, 'I TOOK THEM');
-  await expect.poll(() => feedOf(backend, margaret)).toEqual(['medication_taken']);
+  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum Nobody has answered yet.* Ramipril/);
+  await press(anna.page, 'REMIND ME IN 1 HOUR');
+  await expect(alarmOn(anna.page)).toHaveAccessibleName('Are you okay?');
+  await press(anna.page, 'ALL IS WELL');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['checkin_confirmed', 'medication_snoozed']);
 });
 
 test('a call for help rings in whatever profile a caregiver works, also in a hidden tab', async ({

@@ -15,6 +15,8 @@ interface Kind {
   label: string;
   /** What the likely answer is called. */
   answer: string;
+  /** The same where somebody else gives it, who must not take the question for theirs. */
+  answerOfOthers?: string;
 }
 
 const pills = 'I TOOK THEM';
@@ -23,7 +25,7 @@ const kinds: Record<RoutineTypeCode, Kind> = {
   medication: { label: 'General medication', answer: pills },
   'health-measurement': { label: 'Health measurement', answer: pills },
   'daily-habit': { label: 'Daily habit', answer: pills },
-  'safety-check-in': { label: 'Safety check-in', answer: "I'M OK" },
+  'safety-check-in': { label: 'Safety check-in', answer: "I'M OK", answerOfOthers: 'ALL IS WELL' },
   'doctor-appointment': { label: 'Doctor appointment', answer: 'GOT IT' }
 };
 
@@ -193,11 +195,15 @@ function describeUnknown({ scheduledTime }: RoutineSchedule): AlertCard {
 
 export const routineKindLabel = (code: RoutineTypeCode): string => kinds[code || 'scheduled-routine']?.label ?? code;
 
-export function describeAlert(routine: Routine | null, schedule: RoutineSchedule): AlertCard {
+export function describeAlert(
+  routine: Routine | null,
+  schedule: RoutineSchedule,
+  { isReadersOwn = true } = {}
+): AlertCard {
   if (!routine) return describeUnknown(schedule);
   const code = routine.routineTypeCode || 'scheduled-routine';
   // A kind that a newer version of the app added.
-  const { label, answer } = kinds[code] ?? { label: code, answer: pills };
+  const { label, answer, answerOfOthers = answer }: Kind = kinds[code] ?? { label: code, answer: pills };
   const subtitle = baseSubtitle(routine, label);
   const card: AlertCard = {
     title: { text: routine.title },
@@ -206,7 +212,7 @@ export function describeAlert(routine: Routine | null, schedule: RoutineSchedule
     isEscalating: false,
     facts: [],
     tasks: listTasks(routine),
-    answer
+    answer: isReadersOwn ? answer : answerOfOthers
   };
   const { timesPerDay = 1 } = routine;
   const own: Partial<Record<RoutineTypeCode, () => Partial<AlertCard>>> = {

@@ -1,6 +1,6 @@
 import { get } from 'svelte/store';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { alertQueue, clearAlertQueue, enqueueAlert } from '#stores/alerts/alertQueue.ts';
+import { alertQueue, enqueueAlert } from '#stores/alerts/alertQueue.ts';
 import { rememberOutcome } from '#stores/alerts/ownAnswers.ts';
 import {
   activeSeniorProfileId,
@@ -58,7 +58,7 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   vi.runAllTimers();
-  clearAlertQueue();
+  alertQueue.reset();
   vi.useRealTimers();
 });
 
@@ -90,13 +90,17 @@ test.each<[string, Partial<RoutineSchedule> | null]>([
   ['finished', { status: 'executed' }],
   ['deleted', null],
   ['snoozed on another device', { status: 'snoozed' }]
-])('an alarm that was %s closes and falls silent', async (_, change) => {
+])('an alarm that was %s closes, falls silent, and makes room for the next one', async (_, change) => {
   enqueueAlert('morning', {});
+  enqueueAlert('noon', {});
   await show('morning');
   report.morning!(change && aSchedule({ id: 'morning', ...change }));
   expect(shown()).toBeNull();
   expect(silence).toHaveBeenCalled();
   expect(findOthers).toHaveBeenCalledTimes(change?.status === 'snoozed' ? 1 : 0);
+  await vi.advanceTimersByTimeAsync(1000);
+  await show('noon');
+  expect(shown()).toBe('noon');
 });
 
 test('what was over before it was shown never opens, and what nobody answers closes after three minutes', async () => {

@@ -4,7 +4,6 @@ import { isNative } from '#lib/multi/utils/native.ts';
 import {
   alertQueue,
   alertSubjects,
-  clearAlertQueue,
   dequeueAlert,
   findOwnEntry,
   keepAlertsOf,
@@ -54,7 +53,7 @@ interface Surroundings {
   followRoutine(id: string, onRoutine: (routine: Routine | null) => void): () => void;
   ring(kind: AlarmKind, delayMs: number): void;
   silence(): void;
-  /** Finds what else rings, after a snooze has emptied the queue or kept an alert from opening. */
+  /** Finds what else rings, after a snooze has closed an alert or kept one from opening. */
   findOthers(): void;
 }
 
@@ -175,8 +174,8 @@ export function createOverlay({ followSchedule, findRoutine, followRoutine, ring
     }, overlayTimes.forget);
   }
 
+  /** What waits stays in the queue: of a dose that somebody missed nobody tells a second time. */
   function closeSnoozed(): void {
-    clearAlertQueue();
     close();
     findOthers();
   }

@@ -1,12 +1,12 @@
 import { get } from 'svelte/store';
 import { beforeEach, expect, test } from 'vitest';
-import { alertQueue, clearAlertQueue, dequeueAlert, enqueueAlert } from './alertQueue.ts';
+import { alertQueue, dequeueAlert, enqueueAlert } from './alertQueue.ts';
 import { currentDeviceId, linkedDevices, profile, webDeviceId } from '../records/declarations.ts';
 import type { DeviceRecord, Profile } from '../records/types.ts';
 
 const waiting = () => get(alertQueue).map(({ scheduleId }) => scheduleId);
 
-beforeEach(clearAlertQueue);
+beforeEach(alertQueue.reset);
 
 test('an alert waits once, in the order of the routines, until it is taken off', () => {
   enqueueAlert('evening', { routineId: 'b' });
