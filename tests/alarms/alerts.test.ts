@@ -411,16 +411,21 @@ test('a caregiver hears of all that nobody answers, sees whose it is, and is not
   await backend.documents.update(`profiles/${margaret.uid}`, {
     reminderPreferences: { generalSettings: { snoozeDuration: '1h' } }
   });
+  const pass = (advanceMinutes: number) => backend.request('POST', '/__local/clock', { advanceMinutes });
+  await ring(margaret, { title: 'Are you okay?', routineTypeCode: 'safety-check-in', checkInMaxRetries: 1, meds: [] });
+  await pass(1);
   await ring(margaret);
-  await ring(margaret, { title: 'Are you okay?', routineTypeCode: 'safety-check-in', checkInMaxRetries: 1 });
   await expect(alarmOn(margaret.pages[0]!)).toBeVisible();
   await expect(alarmOn(anna.page)).toBeHidden();
-  await backend.request('POST', '/__local/clock', { advanceMinutes: 30 });
-  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum Nobody has answered yet.* Ramipril/);
-  await press(anna.page, 'REMIND ME IN 1 HOUR');
+  await pass(29);
   await expect(alarmOn(anna.page)).toHaveAccessibleName('Are you okay?');
-  await press(anna.page, 'ALL IS WELL');
-  await expect.poll(() => feedOf(backend, margaret)).toEqual(['checkin_confirmed', 'medication_snoozed']);
+  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum Nobody has answered yet/);
+  await expect(alarmOn(anna.page).getByRole('button', { name: 'ALL IS WELL' })).toBeVisible();
+  await pass(1);
+  await press(anna.page, 'REMIND ME IN 1 HOUR');
+  await expect(alarmOn(anna.page)).toHaveAccessibleDescription(/For Mum Nobody has answered yet.* Ramipril/);
+  await press(anna.page, 'I TOOK THEM');
+  await expect.poll(() => feedOf(backend, margaret)).toEqual(['checkin_snoozed', 'medication_taken']);
 });
 
 test('a call for help rings in whatever profile a caregiver works, also in a hidden tab', async ({
