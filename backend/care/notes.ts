@@ -69,8 +69,9 @@ export function createNotes(context: Context, people: People, settle: Settle) {
       const { id: profileLinkId, link, isFromSenior, isCallForHelp } = linkFor(user, data);
       const { seniorProfileId: seniorId, caregiverProfileId: caregiverId } = link as Required<Link>;
       // A caregiver writes in the name of the senior whose profile is open, and may be the one who needs help.
-      const isOwnName = user.uid === (isFromSenior ? seniorId : caregiverId);
-      const noteText = isOwnName ? text : `${text} Sent by ${people.personOf(user.uid)?.nickname || 'a caregiver'}.`;
+      const isInOthersName = isFromSenior && user.uid !== seniorId;
+      const writer = people.personOf(user.uid)?.nickname || 'a caregiver';
+      const noteText = isInOthersName ? `${text} Sent by ${writer}.` : text;
       const now = clock.now();
       const sender = senderOf(link, isFromSenior);
       // A sender who got no answer tries again under the same id.
