@@ -246,3 +246,37 @@ test('nobody overwrites what changed elsewhere, and whatever fails leaves the fo
   await page.clock.runFor(3000);
   await expect.poll(() => path(page)).toBe('/app/senior/routine/');
 });
+
+test('who deletes a routine on its own page is led to the list at once, unless they have moved on', async ({
+  newPerson,
+  backend
+}) => {
+  const { page, uid } = await newPerson({ role: 'senior' });
+  await page.setViewportSize(wide);
+  for (const id of ['cat', 'dog']) await backend.documents.set(`routines/${id}`, aHabit(uid));
+  async function remove(): Promise<void> {
+    await page.getByRole('button', { name: 'More options' }).click();
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Yes, Delete' }).click();
+  }
+  const isDeleted = page.getByText('Habit deleted.');
+
+  await openForm(page, 'dog');
+  const held = Promise.withResolvers<void>();
+  await page.route(/documents:commit/, (route) => held.promise.then(() => route.fallback()));
+  await remove();
+  await page.getByRole('link', { name: 'Today' }).click();
+  await expect.poll(() => path(page)).toBe('/app/dashboard/');
+  held.resolve();
+  await expect(isDeleted).toBeVisible();
+  await expect(isDeleted).toBeHidden();
+  expect(path(page)).toBe('/app/dashboard/');
+
+  await openForm(page, 'cat');
+  await page.getByLabel('Message').fill('Tuna');
+  await remove();
+  await expect(isDeleted).toBeVisible();
+  // The time never comes when whoever waits for the routine gives up.
+  await page.clock.pauseAt(Date.now() + 1000);
+  await expect.poll(() => path(page)).toBe('/app/senior/routine/');
+});
