@@ -128,6 +128,7 @@ test('kept answers all arrive, by the rule of every answer, and never on another
     window.device.queueAnswer({ routineId: 'a', userAction: 'skipped', alarmId: 'redisplay::open' });
     window.device.queueAnswer({ routineId: 'b', userAction: 'timeout', scheduleId: 'answered' });
     window.device.queueAnswer({ routineId: 'c', userAction: 'taken' });
+    window.device.queueAnswer({ routineId: 'd', userAction: 'taken', scheduleId: 'yesterday' });
     window.device.queueAnswer({ routineId: 'd', userAction: 'taken' });
   });
   await backend.faults([{ path: '/v1/projects/demo-tovira/databases/(default)/documents:commit', status: 503 }]);
@@ -141,7 +142,7 @@ test('kept answers all arrive, by the rule of every answer, and never on another
     Object.fromEntries((await backend.documents.list('routineSchedules')).map((one) => [one.id, one.userAction]));
   await expect
     .poll(outcomes)
-    .toEqual({ open: 'skipped', answered: 'taken', missed: 'taken', yesterday: 'none', today: 'none' });
+    .toEqual({ open: 'skipped', answered: 'taken', missed: 'taken', yesterday: 'taken', today: 'none' });
   expect(await backend.documents.get('routineSchedules/answered')).toMatchObject({ status: 'executed' });
 });
 

@@ -20,6 +20,13 @@ test.each<[string, Partial<OfflineResponse>, Partial<OfflineResponse>, boolean]>
   ['the same dose a minute later', { scheduleId: 'morning' }, { scheduleId: 'morning', respondedAt: 60_000 }, false],
   ['two doses of one medicine', { scheduleId: 'morning' }, { scheduleId: 'noon' }, false],
   ['a dose that one screen had not loaded', { scheduleId: 'morning' }, {}, true],
+  [
+    "yesterday's dose, and one that the alarm screen kept",
+    { scheduleId: 'noon', notBefore: 0 },
+    { notBefore: 0 },
+    false
+  ],
+  ["a dose that the alarm screen kept, and today's", { notBefore: 0 }, { scheduleId: 'morning' }, false],
   ['two notes without a routine', { routineId: '' }, { routineId: '' }, false],
   ['taken right after "remind me later"', { status: 'snoozed' }, {}, false]
 ])('%s', (_, waiting, answer, isSame) => {
