@@ -93,6 +93,14 @@ test('after a full download, only changes are asked for', async () => {
   expect(getStringBody(close)).toBe('Quitter');
 });
 
+test('there are languages to choose from, also when the service sends lists without them', async () => {
+  service.answers['get-lists'] = [{ id: 9001, timestampId: '1', key: 'COLOURS', lag: 'FR', body: 'Bleu', tag: 'B' }];
+  await start();
+  const { getListItems, languages } = await import('./list.ts');
+  await vi.waitFor(() => expect(getListItems('COLOURS')).toHaveLength(1), 15_000);
+  expect(get(languages)).toContainEqual(expect.objectContaining({ value: 'FR', label: 'French (FR)' }));
+});
+
 test('a forced reset replaces all texts, with one request however often it is asked for', async () => {
   const { stringItems } = await start();
   service.answers['get-strings'] = [aText('SHARED.COMMON.BUTTON.copy', 'Copier', '20260203000000000')];

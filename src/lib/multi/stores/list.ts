@@ -28,11 +28,12 @@ export function getListItems(key: string): ListRecord[] {
   return lists.get(key) ?? [];
 }
 
-/** The languages to choose from: "Deutsch (DE)". */
-export const languages = derived([languageChangeCount, listItems], () =>
-  getListItems('SUPPORTED_LANGUAGES').map(({ body, tag, iconCode }) => ({
-    value: tag,
-    label: `${body} (${tag})`,
-    image: iconCode
-  }))
-);
+const languageKey = 'SUPPORTED_LANGUAGES';
+
+/** The languages to choose from: "Deutsch (DE)". Never none, even if the service sends lists without them. */
+export const languages = derived([languageChangeCount, listItems], () => {
+  const items = getListItems(languageKey);
+  return (items.length ? items : builtInLists.filter(({ key }) => key === languageKey)).map(
+    ({ body, tag, iconCode }) => ({ value: tag, label: `${body} (${tag})`, image: iconCode })
+  );
+});
