@@ -151,7 +151,7 @@ const habit = (time: string, habitCategory: string, title: string, details: stri
   habitCustomName: ''
 });
 
-const checked: VitalType[] = ['weight', 'heart-rate-pulse', 'body-temperature', 'oxygen-saturation', 'other'];
+const checked: VitalType[] = ['weight', 'heart-rate-pulse', 'body-temperature', 'oxygen-saturation'];
 
 const healthCheck = (time: string, ...selectedDays: string[]): Habit => ({
   routineTypeCode: 'scheduled-routine',

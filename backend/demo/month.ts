@@ -69,8 +69,9 @@ function keepRoutines(stage: Stage, seniorId: string, senior: Senior, begin: Dat
   }
 
   function measure(routineId: string, daysAgo: number, now: Date) {
-    const { measurementType, vitals = [] } = documents.get<Routine>(`routines/${routineId}`) ?? {};
-    for (const type of measurementType ? [measurementType] : vitals.map(({ type }) => type)) {
+    const { measurementType, vitals = [], customMeasurement } = documents.get<Routine>(`routines/${routineId}`) ?? {};
+    const types = measurementType ? [measurementType] : vitals.map(({ type }) => type);
+    for (const type of customMeasurement ? [...types, 'other'] : types) {
       const reading = newReading(seniorId, senior, type as VitalType, daysAgo, now);
       add(stage, 'vitalReadings', reading);
       add(stage, 'activityEvents', readingEvent(reading));
