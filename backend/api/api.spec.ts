@@ -69,6 +69,9 @@ test('a PIN opens the way to a new password once, and not for long', async () =>
   const submit = () => call('POST', '/api/tovira/submit-new-password', { token, newPassword: 'new-password' });
   expect((await submit()).status).toBe(200);
   expect((await submit()).status).toBe(400);
+  const google = await fetch(`${url}/__local/google-accounts`, { method: 'POST', body: JSON.stringify({ email }) });
+  const postBody = `providerId=google.com&id_token=${(await google.json()).idToken}`;
+  await call('POST', '/identitytoolkit.googleapis.com/v1/accounts:signInWithIdp?key=local', { postBody });
   expect((await signIn(email, 'new-password')).status).toBe(200);
   expect((await signIn(email, 'old-password')).status).toBe(400);
 });

@@ -242,10 +242,11 @@ test('a new password and the end of an account both need the old password, and a
   await field.fill(anna.password);
   await page.keyboard.press('Enter');
   await expect(dialog.getByRole('alert')).toHaveText('Incorrect password. Please try again.');
-  await backend.faults([{ path: '/api/tovira/deactivate-account', status: 500 }]);
+  const body = { message: 'Firebase: Error (auth/requires-recent-login).' };
+  await backend.faults([{ path: '/api/tovira/deactivate-account', status: 500, body }]);
   await field.fill(password);
   await page.keyboard.press('Enter');
-  await answer(page, 'Deletion Failed');
+  await answer(page, 'Session expired. Please log out, log back in, and try again.');
   await backend.faults([]);
 
   await page.reload(); // Still signed in.
