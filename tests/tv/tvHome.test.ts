@@ -311,6 +311,13 @@ test('the top bar switches inputs, and "Reset All" forgets the settings but not 
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark');
   await expect(control(page, 'sidebar-senior-0')).toContainText('Margaret');
   expect((await backend.documents.list('devices')).map(({ id }) => `devices/${id}`)).toEqual([path]);
+
+  // How old its code is, the TV doesn't know any more.
+  const findCode = async () => (await backend.documents.get(path))!.linkCode;
+  const oldCode = await findCode();
+  await control(page, 'sidebar-item-add-senior').click();
+  await control(page, 'button-get-started').click();
+  await expect.poll(findCode).not.toBe(oldCode);
 });
 
 test('a phone loads nothing of the TV', async ({ newPerson }) => {
