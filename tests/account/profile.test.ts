@@ -106,8 +106,18 @@ test('leaving with changes asks, and each answer does what it says', async ({ ne
   await expect(page.getByRole('alertdialog').or(page.getByRole('dialog'))).toContainText('we need to know your role');
   await page.keyboard.press('Escape');
   await press(page, 'Go back');
+  await press(page, 'Yes - Save');
+  await expect(page.getByText('Your profile was not saved.')).toBeVisible();
+  await page.keyboard.press('Escape');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
   await expect(senior).not.toBeChecked();
+  // Corrected and saved, the form leads nowhere.
+  await senior.click();
+  await page.getByRole('switch', { name: 'I am a Caregiver' }).click();
+  await press(page, 'Save');
+  await expect(page.getByText('Profile updated successfully!')).toBeVisible();
+  await expect(page).toHaveURL(/profile\/edit/);
+  await senior.click();
   await press(page, 'Go back');
   await press(page, 'No - Close');
 
