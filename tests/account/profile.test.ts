@@ -154,6 +154,8 @@ test('a form is saved to its senior, and never to the next one', async ({ newPer
   await expect(nameField(page)).toHaveValue('Margaret');
   const allergies = page.getByRole('textbox', { name: 'Allergies' });
   await allergies.fill('Nuts');
+  // Whoever manages her would choose their own role, and end her alarms.
+  await expect(page.getByRole('switch', { name: /^I am a/ })).toHaveCount(0);
   await press(page, 'Save');
   await expect(page.getByText('Profile updated successfully!')).toBeVisible();
   await allergies.fill('Nuts, bees');
@@ -168,4 +170,5 @@ test('a form is saved to its senior, and never to the next one', async ({ newPer
   ).toBeVisible();
   const people = await Promise.all([mum, dad, anna].map(({ uid }) => backend.documents.get(`profiles/${uid}`)));
   expect(people.map((person) => person!.allergies)).toEqual(['Nuts', '', '']);
+  expect(people[0]).toMatchObject({ isSenior: true, isCaregiver: false });
 });

@@ -1,9 +1,10 @@
 // The settings that are saved as they are chosen, and the lock that one of them switches on.
 import type { Page } from '@playwright/test';
 import { expectAtEase } from '../helpers/ease.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, linkPeople, test } from '../fixtures.ts';
 import { setLine } from '../helpers/lines.ts';
 import { pressBack } from '../helpers/native.ts';
+import { createAccount, manageSenior } from '../helpers/people.ts';
 
 test('hours that are being chosen stay when the profile changes meanwhile', async ({ newPerson, backend }) => {
   const { page, uid } = await newPerson({ role: 'senior' });
@@ -37,6 +38,30 @@ test('a switch that could not be saved goes back', async ({ newPerson, allowErro
   await appLock.click();
   await expect(page.getByText('Failed to save settings.')).toBeVisible();
   await expect(appLock).toBeChecked();
+});
+
+test("a caregiver in a senior's profile reads whose alarms, phone and profile it is about", async ({
+  newPerson,
+  backend
+}) => {
+  const anna = await newPerson({ role: 'caregiver' });
+  const mum = await createAccount(backend, 'senior', { nickname: 'Margaret' });
+  const daniel = await createAccount(backend, 'caregiver', { nickname: 'Daniel' });
+  const { page } = anna;
+  await linkPeople(backend, mum, anna);
+  await linkPeople(backend, mum, daniel, { accessLevelCode: 'family-monitor', hasPendingFullAccessRequest: true });
+  await manageSenior(page, backend, mum, anna);
+  await expect(page.getByText("Daniel is requesting permission to manage Margaret's profile remotely.")).toBeVisible();
+
+  for (const [address, name, text] of [
+    ['privacy-security', 'App Lock', "Lock the app on Margaret's own phone."],
+    ['notification-settings', 'App Notification', "Let alarms ring in Margaret's own browser."]
+  ] as const) {
+    await page.goto(`/app/settings/${address}/`);
+    await expect(page.getByRole('switch', { name })).toHaveAccessibleDescription(text);
+  }
+  // Of this browser, which has nothing to do with hers.
+  await expect(page.getByText(/^Browser notification/)).toHaveCount(0);
 });
 
 async function turnWheel(page: Page, row: RegExp, key: 'ArrowUp' | 'ArrowDown'): Promise<void> {

@@ -1,3 +1,4 @@
+import { nameSubject } from '#stores/records/nameSubject.ts';
 import type { DeviceRecord, LinkedSeniorEntry } from '#stores/records/types.ts';
 
 type DeviceType = { label: string; iconClass: string };
@@ -15,6 +16,9 @@ const deviceTypes = new Map<string, DeviceType>([
 
 export const findType = (device: DeviceRecord) => deviceTypes.get(device.deviceType);
 export const typeOf = (device: DeviceRecord) => findType(device) ?? unknownType;
+
+/** "My Chrome Browser" is hers: whoever manages her would take it for their own, and delete it. */
+export const sayWhose = (deviceName: string): string => deviceName.replace(/^My\b/, (my) => nameSubject(my));
 
 export const entryOf = (device: DeviceRecord, seniorId: string): LinkedSeniorEntry | undefined =>
   device.linkedSeniors?.[seniorId];

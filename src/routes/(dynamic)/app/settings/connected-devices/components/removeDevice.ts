@@ -6,7 +6,7 @@ import { unlinkSeniorFromDevice } from '#stores/devices/linkedDevices.ts';
 import { currentDeviceId, linkedDevices } from '#stores/records/declarations.ts';
 import type { DeviceRecord } from '#stores/records/types.ts';
 import { boldName } from '#ui/texts/formattedText.ts';
-import { entryOf, findType, isMaster, typeOf } from './devices.ts';
+import { entryOf, findType, isMaster, sayWhose, typeOf } from './devices.ts';
 
 type Question = { title: string; description: string; yes?: string };
 
@@ -24,7 +24,7 @@ const isThisDevice = (device: DeviceRecord) => device.deviceId === get(currentDe
 
 function questionsFor({ device, seniorId, from }: Removal): Question[] {
   const unnamed = from === 'list' && !findType(device) ? 'this device' : typeOf(device).label;
-  const name = boldName(entryOf(device, seniorId)?.deviceName || unnamed);
+  const name = boldName(sayWhose(entryOf(device, seniorId)?.deviceName || unnamed));
   const final = {
     title: 'Final Confirmation',
     description: `This is your last chance to keep ${name}. Do you really want to proceed with the deletion?`,

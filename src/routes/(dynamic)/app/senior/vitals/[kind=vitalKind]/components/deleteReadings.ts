@@ -1,10 +1,11 @@
 import { toast } from 'svelte-sonner';
 import { createToviraDeleteDialog } from '#lib/multi/stores/dialog.ts';
 import { counted } from '#lib/multi/utils/numbers.ts';
+import { nameSubject } from '#stores/records/nameSubject.ts';
 import type { VitalReading, VitalType } from '#stores/records/types.ts';
 import { deleteAllVitalReadingsByType, deleteVitalReading } from '#stores/vitals/vitalReadings.ts';
 import { formatVitalValue, valueText } from '#stores/vitals/vitalValues.ts';
-import { boldName } from '#ui/texts/formattedText.ts';
+import { boldName, escapeMarkup } from '#ui/texts/formattedText.ts';
 import { vitalScreens } from '../../components/vitalScreens.ts';
 
 /* Both ask first. Then the question closes at once, and a toast follows the work. */
@@ -33,9 +34,10 @@ export function handleDeleteReading(reading: VitalReading, isImperial: boolean):
 }
 
 export function handleResetReadings(seniorId: string, type: VitalType): void {
+  const whose = escapeMarkup(nameSubject('', 'your '));
   createToviraDeleteDialog({
     title: 'Reset All Readings',
-    description: `Are you sure you want to delete <b>all</b> ${type.replaceAll('-', ' ')} readings? This action cannot be undone.`,
+    description: `Are you sure you want to delete <b>all</b> ${whose}${type.replaceAll('-', ' ')} readings? This action cannot be undone.`,
     deleteDialog: { cancelButtonMessage: 'No, Keep', continueButtonMessage: 'Yes, Delete All' },
     callback: () =>
       void toast.promise(deleteAllVitalReadingsByType(seniorId, type), {

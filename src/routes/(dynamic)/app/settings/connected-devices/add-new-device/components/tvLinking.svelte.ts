@@ -10,13 +10,19 @@ import { paths } from '#navigation/paths.ts';
 import { linkSeniorToDevice } from '#stores/devices/deviceLinking.ts';
 import { subjectId, user } from '#stores/records/declarations.ts';
 import { DeviceLinkError } from '#stores/records/errors.ts';
+import { nameSubject } from '#stores/records/nameSubject.ts';
 import { escapeMarkup } from '#ui/texts/formattedText.ts';
 
 export const reporterOf = (view: 'ViewMobile' | 'ViewWide') =>
   errorReporter(`src/routes/tovira/(dynamic)/app/settings/connected-devices/add-new-device/components/${view}`);
 
 const refusals: Partial<Record<DeviceLinkError['code'], Explanation>> = {
-  ALREADY_LINKED: { title: 'Already Linked', description: 'Your account is already connected to this TV.' },
+  ALREADY_LINKED: {
+    title: 'Already Linked',
+    get description() {
+      return escapeMarkup(nameSubject('Your account is already connected to this TV.'));
+    }
+  },
   TV_FULL: {
     title: 'TV Is Full',
     description: 'This TV already has 6 seniors linked. Please unlink one before adding another.'
@@ -58,7 +64,7 @@ export class TvLinking {
     openDialog('controlDialogSuccess', {
       icon: 'tovira-icon-shield-check',
       title: 'Success!',
-      description: 'Your TV is now linked and ready to show medication alerts.'
+      description: escapeMarkup(nameSubject('Your TV is now linked and ready to show medication alerts.'))
     });
     return true;
   }
