@@ -71,7 +71,7 @@ export function createBook({ documents }: Pick<Context, 'documents'>, people: Pe
       ];
     },
 
-    /** After a change of the devices: those that left fall silent, new ones join what is still to come. */
+    /** After a change of the devices: those that left fall silent, new ones join what rings and what is still to come. */
     refreshDevices(seniorId: string, now: Date): void {
       const writes = find('seniorProfileId', seniorId).flatMap(({ id, path, data }): DocumentWrite[] => {
         if (!data.care?.nextStepAt) return [];
@@ -80,10 +80,15 @@ export function createBook({ documents }: Pick<Context, 'documents'>, people: Pe
           const { writes, deviceDetails } = directAlerts(scene, { alarm: 'set', alarmAt: data.scheduledTime });
           return [{ update: path, data: { deviceDetails, deviceCount: scene.devices.length } }, ...writes];
         }
-        const ringing = new Set(scene.devices.map((device) => device.id));
-        return scene.alerts
-          .filter((alert) => isOpenAlert(alert) && !ringing.has(alert.data.deviceId))
-          .map((alert) => ({ update: alert.path, data: { status: 'cancelled', updatedAt: now } }));
+        const open = scene.alerts.filter(isOpenAlert);
+        const hasNew = scene.devices.some(({ id }) => !open.some((alert) => alert.data.deviceId === id));
+        return [
+          ...open
+            .filter((alert) => !scene.devices.some(({ id }) => id === alert.data.deviceId))
+            .map((alert) => ({ update: alert.path, data: { status: 'cancelled', updatedAt: now } })),
+          // Where nothing has rung so far, the next step can be half an hour away.
+          ...(hasNew && data.status === 'active' ? [{ update: path, data: { 'care.nextStepAt': now } }] : [])
+        ];
       });
       if (writes.length) documents.commit(writes);
     }

@@ -257,8 +257,14 @@ test.describe('notes to the other side', () => {
     allowErrors,
     backend
   }) => {
-    const [mum, anna] = [await newPerson({ role: 'senior' }), await createAccount(backend, 'caregiver')];
+    const [mum, anna] = [await newPerson({ role: 'senior' }), await newPerson({ role: 'caregiver' })];
     await linkPeople(backend, mum, anna);
+    // Where she has signed out nothing reaches her any more.
+    await open(anna.page, '/app/settings/privacy-security/');
+    await expect.poll(async () => (await backend.documents.get(`profiles/${anna.uid}`))?.fcmTokens).toBeTruthy();
+    await press(anna.page, /^Logout/);
+    await press(anna.page, "Yes, I'm sure");
+    await expect(anna.page).toHaveURL('/');
     const { page } = mum;
     await page.goto('/app/dashboard/');
     await openCaregiver(page);
