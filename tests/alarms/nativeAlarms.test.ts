@@ -4,8 +4,9 @@ import type { Fields } from '../helpers/backend.ts';
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { setLine } from '../helpers/lines.ts';
 import { callsOf } from '../helpers/native.ts';
-import { manageSenior } from '../helpers/people.ts';
+import { createAccount, manageSenior } from '../helpers/people.ts';
 import { aRoutine, aSilentRoutine } from '../helpers/records.ts';
+import { open, press } from '../helpers/screen.ts';
 
 /** The quiet period is leapt over, and with it the patience of whatever a start has under way. */
 const leaptOver = /Could not reach Cloud Firestore backend|client is offline|That didn't get through/;
@@ -144,6 +145,25 @@ test('kept answers all arrive, by the rule of every answer, and never on another
     .poll(outcomes)
     .toEqual({ open: 'skipped', answered: 'taken', missed: 'taken', yesterday: 'taken', today: 'none' });
   expect(await backend.documents.get('routineSchedules/answered')).toMatchObject({ status: 'executed' });
+});
+
+test('what a caregiver’s phone has kept of his answers arrives when he signs in', async ({ device, backend }) => {
+  const [mum, ben] = [await createAccount(backend, 'senior'), await createAccount(backend, 'caregiver')];
+  await linkPeople(backend, mum, ben);
+  const now = new Date().toISOString();
+  await backend.documents.set('routineSchedules/call', {
+    ...{ seniorProfileId: ben.uid, routineId: '', profileLinkId: `${mum.uid}_${ben.uid}`, scheduledTime: now },
+    ...{ alertType: 'note', noteText: 'Help', status: 'active', userAction: 'none', snoozeCount: 0, isDeleted: false },
+    care: { startedAt: now, isTold: false, nextStepAt: now }
+  });
+  const page = await device('phone');
+  await open(page, '/members/login/email/');
+  await page.evaluate(() => window.device.queueAnswer({ routineId: '', userAction: 'taken', scheduleId: 'call' }));
+  await page.getByLabel('Email').fill(ben.email);
+  await page.getByLabel('Password', { exact: true }).fill(ben.password);
+  await press(page, 'Login');
+  await expect.poll(() => callsOf(page, 'setAuthToken')).toHaveLength(1);
+  await expect.poll(() => backend.documents.get('routineSchedules/call')).toMatchObject({ userAction: 'taken' });
 });
 
 test('a phone that is switched off or only watches has no alarms, and gets them back', async ({
