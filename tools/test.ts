@@ -3,7 +3,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { mkdirSync, readFileSync } from 'node:fs';
 import type { JSONReport, JSONReportSuite } from '@playwright/test/reporter';
-import { browserPath } from './browser.ts';
+import { browserPath, safariPath } from './browser.ts';
 import './endWithParent.ts';
 
 const results = `test-results/npm-test-${process.pid}`;
@@ -58,6 +58,7 @@ process.once('SIGINT', () => setTimeout(end, 3000)).once('SIGTERM', end);
 process.env.FORCE_COLOR ??= process.stdout.isTTY ? '1' : '0';
 mkdirSync(results, { recursive: true });
 browserPath();
+if (!safariPath()) console.log("Safari's engine was left out: no WebKitWebDriver and Xvfb here.");
 
 const unitReport = `${results}/unit.json`;
 const browserReport = `${results}/browser.json`;
