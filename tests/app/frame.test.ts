@@ -4,6 +4,7 @@ import type { Page } from '@playwright/test';
 import { expect, linkPeople, test } from '../fixtures.ts';
 import { callsOf, pressBack } from '../helpers/native.ts';
 import { createAccount, manageSenior } from '../helpers/people.ts';
+import { aSilentRoutine } from '../helpers/records.ts';
 import { open, path, press, wide } from '../helpers/screen.ts';
 
 const main = (page: Page) => page.getByRole('navigation', { name: 'Main' });
@@ -300,16 +301,19 @@ test.describe('notes to the other side', () => {
   });
 });
 
-test('the way to the permission for alerts over other apps, and back', async ({ newPerson }) => {
-  const { page } = await newPerson({ role: 'senior', device: 'phone' });
+test('the way to the permission for alerts over other apps, and back', async ({ newPerson, backend }) => {
+  const { page, uid } = await newPerson({ role: 'senior', device: 'phone' });
   await open(page, '/app/dashboard/');
   const reminder = page.getByRole('button', { name: 'Alerts over other apps are off' });
   await expect(reminder).toHaveCount(0);
+  // It is there when the app first needs it, and taken away later.
+  await page.evaluate(() => window.device.permit({ displayOverOtherApps: 'granted' }));
+  await backend.documents.set('routines/pill', aSilentRoutine(uid, 'Pill'));
+  await expect.poll(() => page.evaluate(() => localStorage.overlayDialogShown)).toBe('1');
   await page.evaluate(() => {
-    localStorage.overlayDialogShown = '1';
+    window.device.permit({ displayOverOtherApps: 'denied' });
     window.device.answer('Essentials.openDisplayOverOtherAppsSettings', null); // The user looks, and changes nothing.
   });
-  await page.reload();
   await reminder.click();
 
   const comeBack = () => page.evaluate(() => (window.device.setActive(false), window.device.setActive(true)));
