@@ -94,7 +94,8 @@ test('after a full download, only changes are asked for', async () => {
 });
 
 test('there are languages to choose from, also when the service sends lists without them', async () => {
-  service.answers['get-lists'] = [{ id: 9001, timestampId: '1', key: 'COLOURS', lag: 'FR', body: 'Bleu', tag: 'B' }];
+  const colour = { id: 9001, timestampId: '1', key: 'COLOURS', lag: 'FR', body: 'Bleu', tag: 'B' };
+  service.answers['get-lists'] = [colour, { ...colour, id: 9002, key: 'SUPPORTED_LANGUAGES', body: '', tag: '' }];
   await start();
   const { getListItems, languages } = await import('./list.ts');
   await vi.waitFor(() => expect(getListItems('COLOURS')).toHaveLength(1), 15_000);

@@ -32,7 +32,7 @@ const languageKey = 'SUPPORTED_LANGUAGES';
 
 /** The languages to choose from: "Deutsch (DE)". Never none, even if the service sends lists without them. */
 export const languages = derived([languageChangeCount, listItems], () => {
-  const items = getListItems(languageKey);
+  const items = getListItems(languageKey).filter(({ body, tag }) => body && tag);
   return (items.length ? items : builtInLists.filter(({ key }) => key === languageKey)).map(
     ({ body, tag, iconCode }) => ({ value: tag, label: `${body} (${tag})`, image: iconCode })
   );
