@@ -112,10 +112,9 @@ export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('s
   like: [{ respondedAt: 0 }]
 });
 /** Where each senior lives, as her routines and her own devices tell. */
-export const seniorZones = personalPersistedStore<Record<string, { routines: string; devices: string }>>(
-  'stores.seniorZones',
-  {}
-);
+export const seniorZones = personalPersistedStore<
+  Record<string, Partial<Record<'routines' | 'devices' | 'visits', string>>>
+>('stores.seniorZones', {});
 /** Occurrences of the routine whose history is open. */
 export const routineSchedules = personalStore<{ inRange: RoutineSchedule[]; pinnedUpcoming: RoutineSchedule[] }>({
   inRange: [],
