@@ -20,6 +20,11 @@ test('an alert waits once, in the order of the routines, until it is taken off',
   expect(waiting()).toEqual(['morning']);
 });
 
+test('that nobody has answered counts also for an alert that waits already', () => {
+  for (const type of ['routine-alert', 'missed-dose-alert', 'routine-alert']) enqueueAlert('check-in', { type });
+  expect(get(alertQueue)).toEqual([{ scheduleId: 'check-in', data: { type: 'missed-dose-alert' } }]);
+});
+
 test('no more than thirty alerts wait', () => {
   for (let number = 10; number < 41; number++) enqueueAlert(`alert-${number}`, {});
   expect(waiting()).toHaveLength(30);

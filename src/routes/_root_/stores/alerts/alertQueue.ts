@@ -56,8 +56,11 @@ export function enqueueAlert(scheduleId: string, data: AlertData): void {
   alertQueue.update((queue) => {
     // An answer from the native alarm screen is newer than anything that waits for the same occurrence.
     if (data.source === 'native-alarm-action') return [...queue.filter((one) => one.scheduleId !== scheduleId), entry];
-    if (queue.some((one) => one.scheduleId === scheduleId)) return queue;
-    return [...queue, entry].sort((a, b) => sortKey(a).localeCompare(sortKey(b))).slice(-maxQueuedAlerts);
+    const known = queue.find((one) => one.scheduleId === scheduleId);
+    // That nobody has answered is news also of an alarm that waits already: a caregiver is asked only then how she is.
+    if (known && (data.type !== 'missed-dose-alert' || known.data.type === data.type)) return queue;
+    const others = queue.filter((one) => one !== known);
+    return [...others, entry].sort((a, b) => sortKey(a).localeCompare(sortKey(b))).slice(-maxQueuedAlerts);
   });
 }
 
