@@ -519,7 +519,10 @@ it('asks for the ride at once when the visit is near, and again only for another
   const asked = async () => (await pushes('note-outcome')).map(({ text }) => text);
   const edit = async (fields: Fields) =>
     update('routines/pills', { ...fields, updatedAt: new Date((await now()).getTime() + 1).toISOString() });
+  await update('profileLinks/rose_ben', { isDisabledByCaregiver: true });
   await set('routines/pills', await aRoutine({ ...visit, appointmentNeedsTransport: true }));
+  await vi.waitFor(async () => expect(await upcoming()).not.toEqual([]));
+  await update('profileLinks/rose_ben', { isDisabledByCaregiver: false }); // Now there is somebody to ask.
   await vi.waitFor(async () => expect(await asked()).toHaveLength(1));
   for (const fields of [{ title: 'Dr. Weber' }, { isActive: false }, { isActive: true }]) await edit(fields);
   expect(await asked()).toEqual([expect.stringContaining('15:00')]);

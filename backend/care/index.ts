@@ -3,6 +3,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Context } from '../context.ts';
 import type { DocumentChange } from '../firestore/documents.ts';
+import { textOf } from '../http.ts';
 import { passOverBroken } from '../passOver.ts';
 import { createAnswers } from './answers.ts';
 import { createAttempts } from './attempts.ts';
@@ -11,7 +12,7 @@ import { createCorrect, isCorrection } from './corrections.ts';
 import { createDeviceCare } from './devices.ts';
 import { createNotes } from './notes.ts';
 import { createSettle } from './occurrences.ts';
-import { createPeople } from './people.ts';
+import { createPeople, isLinkOpen } from './people.ts';
 import { createReadingCheck, hasNewValue, type Reading } from './readings.ts';
 import { isOver, isWaiting, type Occurrence } from './records.ts';
 import { createReports } from './reports.ts';
@@ -91,8 +92,12 @@ export function startCare(context: Context) {
       const isSame = isDeepStrictEqual(before.reminderPreferences, after.reminderPreferences);
       return isSame ? undefined : () => book.refreshDevices(id, now());
     },
-    profileLinks: ({ id, before, after }) =>
-      before && !before.isDeleted && (!after || after.isDeleted) ? () => notes.withdraw(id, now()) : undefined,
+    profileLinks({ id, before, after }) {
+      if (before && !before.isDeleted && (!after || after.isDeleted)) return () => notes.withdraw(id, now());
+      if (isLinkOpen(before) || !isLinkOpen(after)) return undefined;
+      // Until now there may have been nobody to ask.
+      return () => routinesOf(textOf(after.seniorProfileId)).forEach((routineId) => askForRide(routineId, now()));
+    },
     vitalReadings: ({ id, before, after }) =>
       after && (!before || hasNewValue(before as Reading, after as Reading))
         ? () => checkReading(id, after as Reading, now())
