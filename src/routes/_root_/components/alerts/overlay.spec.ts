@@ -186,6 +186,15 @@ test.each([
   enqueueAlert('check-in', { seniorProfileId, type });
   await show('check-in', { seniorProfileId, routineId: 'safety-check-in' });
   expect(shown()).toBe(card);
+  overlay.close();
+  await vi.advanceTimersByTimeAsync(3000);
+
+  // On a silent line it opens without its routine, which comes later.
+  enqueueAlert('check-in', { seniorProfileId, type });
+  await show('check-in', { seniorProfileId });
+  expect(shown()).toBe('check-in');
+  reportRoutine({ routineTypeCode: 'safety-check-in' } as Routine);
+  expect(shown()).toBe(card);
 });
 
 test('whoever wants no notifications gets none', () => {
