@@ -23,6 +23,12 @@ test.each([
   ],
   // What the caregiver calls her, without signs that would turn the sentence round.
   ['margaret', 'Margaret', '\u202Emy $& mum', ["My $& mum's day is clear"]],
+  [
+    'margaret',
+    'Margaret',
+    'My wife',
+    ["My wife's day is clear", "My wife does not have any pills, and all my wife needs is on my wife's TV"]
+  ],
   // Nothing has come yet, or she has no name.
   ['margaret', undefined, undefined, ["The senior's day is clear"]],
   ['margaret', '', '', ["The senior's day is clear"]]

@@ -2,12 +2,12 @@ import { derived, fromStore } from 'svelte/store';
 import { withoutTurns } from '#ui/texts/formattedText.ts';
 import { activeSeniorLink, activeSeniorProfileId, subjectProfile } from './declarations.ts';
 
-/** As the band on top of the page calls her. Empty in one's own profile. */
+/** As the band on top of the page calls her, but "my wife" amid a sentence. Empty in one's own profile. */
 const managed = fromStore(
-  derived(
-    [activeSeniorProfileId, activeSeniorLink, subjectProfile],
-    ([id, link, person]) => id && (withoutTurns(link?.seniorTitle || person?.nickname).trim() || 'the senior')
-  )
+  derived([activeSeniorProfileId, activeSeniorLink, subjectProfile], ([id, link, person]) => {
+    const name = withoutTurns(link?.seniorTitle || person?.nickname).trim();
+    return id && (name.replace(/^My /, 'my ') || 'the senior');
+  })
 );
 
 const verbs: Record<string, string> = { do: 'does', need: 'needs', prefer: 'prefers' };

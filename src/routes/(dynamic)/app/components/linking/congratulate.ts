@@ -2,7 +2,8 @@ import { closeDialog, openDialog } from '#components/dialogs/globalDialog.svelte
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
 import type { LinkSide } from '#stores/links/linkEdits.ts';
-import { boldName } from '#ui/texts/formattedText.ts';
+import { nameSubject } from '#stores/records/nameSubject.ts';
+import { boldName, escapeMarkup } from '#ui/texts/formattedText.ts';
 
 const greetings = {
   caregiver: {
@@ -14,7 +15,9 @@ const greetings = {
   },
   senior: {
     title: 'Link Successful!',
-    describe: (name: string) => `Your accounts are now connected. ${name} can now assist you with your health routine.`,
+    describe: (name: string) =>
+      `${nameSubject('Your', 'The')} accounts are now connected. ` +
+      `${name} can now assist ${escapeMarkup(nameSubject('you with your', 'with your'))} health routine.`,
     continueText: undefined,
     home: paths.care
   }

@@ -5,7 +5,7 @@ import { toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 
 const dueOf = ({ schedule }: PlanItem) => toMillis(schedule.scheduledTime);
-const isCheckIn = ({ routine }: PlanItem) => routine?.routineTypeCode === 'safety-check-in';
+export const isCheckIn = ({ routine }: PlanItem) => routine?.routineTypeCode === 'safety-check-in';
 
 /** What a day still asks for, in the order in which it is due. */
 export const listPending = (items: PlanItem[]): PlanItem[] =>
