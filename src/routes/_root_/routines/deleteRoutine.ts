@@ -5,10 +5,11 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { paths } from '#navigation/paths.ts';
+import { nameSubject } from '#stores/records/nameSubject.ts';
 import { requireOnline } from '#stores/services/network.ts';
 import type { Routine } from '#stores/records/types.ts';
 import { updateRecordIf } from '#stores/services/writes.ts';
-import { boldName } from '#ui/texts/formattedText.ts';
+import { boldName, escapeMarkup } from '#ui/texts/formattedText.ts';
 
 const clientError = errorReporter('_root_/routines/deleteRoutine');
 
@@ -39,9 +40,11 @@ export function handleDeleteRoutine(
     if (page.url.searchParams.get('routineId') === id) forwardTo(paths.routines);
   }
 
+  // A husband and his wife may both take aspirin.
+  const whose = escapeMarkup(nameSubject('', 'your '));
   createToviraDeleteDialog({
     title: `Delete ${capitalizeFirst(noun)}`,
-    description: `Are you sure you want to delete ${boldName(title)}? This action cannot be undone.`,
+    description: `Are you sure you want to delete ${whose}${boldName(title)}? This action cannot be undone.`,
     deleteDialog: { cancelButtonMessage: 'No, Keep', continueButtonMessage: 'Yes, Delete' },
     // Not awaited: the toast follows it, and the dialog closes.
     callback: () =>
