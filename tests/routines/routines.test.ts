@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { newRoutine } from '../../backend/seed.ts';
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { setLine } from '../helpers/lines.ts';
-import { manageSenior } from '../helpers/people.ts';
+import { createAccount, manageSenior } from '../helpers/people.ts';
 import { path, wide } from '../helpers/screen.ts';
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save', exact: true });
@@ -117,6 +117,23 @@ test("a senior's first routine rings at the hour of her own device, whoever make
   await expect
     .poll(() => backend.documents.list('routines'))
     .toContainEqual(expect.objectContaining({ seniorProfileId: senior.uid, timezone: 'Asia/Tokyo' }));
+});
+
+test('a routine belongs to the senior whose form was opened, whatever another tab does meanwhile', async ({
+  newPerson,
+  backend
+}) => {
+  const { page, context, ...anna } = await newPerson({ role: 'caregiver' });
+  const mum = await createAccount(backend, 'senior', { nickname: 'Margaret' });
+  const dad = await createAccount(backend, 'senior', { nickname: 'Josef' });
+  for (const senior of [mum, dad]) await linkPeople(backend, senior, anna);
+  await manageSenior(page, backend, mum, anna);
+  await page.goto('/app/senior/routine/add/daily-habit/');
+  await expect(save(page)).toBeVisible();
+  await manageSenior(await context.newPage(), backend, dad, anna);
+  await expect(page.getByRole('banner')).toContainText('Josef');
+  await save(page).click();
+  await expect.poll(() => backend.documents.list('routines')).toMatchObject([{ seniorProfileId: mum.uid }]);
 });
 
 test('"Done" on a form without changes writes nothing', async ({ newPerson, backend }) => {

@@ -27,10 +27,14 @@ function toFields(kind: RoutineTypeCode, values: RoutineValues) {
   };
 }
 
-export async function createRoutine(kind: RoutineTypeCode, values: RoutineValues, draft: Draft): Promise<void> {
+export async function createRoutine(
+  seniorProfileId: string,
+  kind: RoutineTypeCode,
+  values: RoutineValues,
+  draft: Draft
+): Promise<void> {
   const identity = get(user);
   if (!identity) throw new Error('You need to be logged in to save.');
-  const seniorProfileId = get(activeSeniorProfileId) || identity.uid;
   const places = get(routines).map(({ sortOrderValue }) => sortOrderValue);
   const routine: Omit<Routine, 'id' | 'createdAt' | 'updatedAt'> = {
     isDeleted: false,
