@@ -746,17 +746,15 @@ it('says who wrote in the name of a senior, and brings them the answer', async (
 
 type Reached = [state: string, deviceCount: number, device: Fields, person?: Fields];
 
-/** Minutes before the call for help. */
-const [registered, later] = [30, 10];
 const ringsForHim = { linkedSeniorProfileIds: ['ben'], linkedSeniors: { ben: {} } };
 const silent = { notificationSettings: { appNotificationEnabled: false } };
 
 it.each<Reached>([
-  ['is signed in', 1, { fcmTokenUpdatedAt: registered }],
-  ['got his token from an older release, which wrote it down twice', 1, { fcmTokenUpdatedAt: registered + 1 }],
-  ['has signed out', 0, { fcmTokenUpdatedAt: later }],
-  ['has signed out where his own medicines ring', 0, { ...ringsForHim, fcmTokenUpdatedAt: later }],
-  ['was there before the one who calls', 0, { fcmToken: 'token-hers', fcmTokenUpdatedAt: later }],
+  ['is signed in', 1, { signedInProfileId: 'ben' }],
+  ['is signed in with an older release', 1, {}],
+  ['has signed out', 0, { signedInProfileId: null }],
+  ['has signed out where his own medicines ring', 0, { ...ringsForHim, signedInProfileId: null }],
+  ['was there before the one who calls', 0, { fcmToken: 'token-hers', signedInProfileId: 'ida' }],
   ['has medicines that ring in a browser without pushes', 1, { ...ringsForHim, fcmToken: null }, { fcmTokens: {} }],
   ['has silenced his browser', 0, { deviceType: 'web' }, silent],
   ['has silenced his browsers, but has a phone', 1, { deviceType: 'mobile' }, silent],
@@ -767,11 +765,10 @@ it.each<Reached>([
     { linkedSeniorProfileIds: ['ben'], linkedSeniors: { ben: { isSilentMonitor: true } } }
   ]
 ])('counts the devices of a caregiver who %s', async (_state, deviceCount, device, own) => {
-  const ago = (minutes: unknown) => minutes && new Date(Date.now() - Number(minutes) * 60_000).toISOString();
   const ida = await signIn('Ida', 'isSenior');
   await set(`profileLinks/${ida.uid}_ben`, newLink(ida.uid, 'ben', await now()));
-  await set('devices/his', { fcmToken: 'token-his', ...device, fcmTokenUpdatedAt: ago(device.fcmTokenUpdatedAt) });
-  await update('profiles/ben', { fcmTokens: { his: { token: 'token-his', updatedAt: ago(registered) } }, ...own });
+  await set('devices/his', { fcmToken: 'token-his', ...device });
+  await update('profiles/ben', { fcmTokens: { his: { token: 'token-his' } }, ...own });
   const call = { seniorProfileId: ida.uid, direction: 'senior-to-caregiver', profileLinkId: `${ida.uid}_ben` };
   expect(await ida.call('triggerNoteAlert', { ...call, noteText: 'Help' })).toEqual({ result: { deviceCount } });
 });

@@ -152,6 +152,7 @@ const shapes: Record<string, { needs?: Members; may: Members; others?: Shape }> 
       ...all(name, 'deviceName', 'deviceBrand', 'deviceModel', 'deviceOsVersion', 'linkCode', 'timezone'),
       ...all(orNull(time), 'linkCodeGeneratedAt', 'fcmTokenUpdatedAt', 'identifyRequest', 'lastActive', 'lastCheckIn'),
       fcmToken: orNull(text),
+      signedInProfileId: orNull(isId),
       isOnline: flag,
       linkedSeniorProfileIds: listOf(isId),
       linkedSeniors: mapOf(

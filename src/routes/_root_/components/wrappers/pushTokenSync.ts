@@ -4,7 +4,7 @@ import { isTvDevice } from '#lib/app-template/stores/model.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { deviceFcmToken } from '#stores/alerts/alertQueue.ts';
-import { alarmDeviceId, isLoggedIn } from '#stores/records/declarations.ts';
+import { alarmDeviceId, isLoggedIn, user } from '#stores/records/declarations.ts';
 import { forgetWrittenToken, registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { fetchRecord } from '#stores/services/listen.ts';
 import { isPushAllowed } from '#stores/alerts/pushClient.ts';
@@ -25,7 +25,9 @@ async function isAllowed(): Promise<boolean> {
 
 async function isTokenStored(deviceId: string): Promise<boolean> {
   const device = await fetchRecord<DeviceRecord>({ collection: 'devices', id: deviceId, idField: 'deviceId' });
-  return device?.fcmToken === get(deviceFcmToken);
+  if (device?.fcmToken !== get(deviceFcmToken)) return false;
+  // A sign-out that was broken off, in any tab, has told the backend that nobody is here.
+  return get(isTvDevice) || device?.signedInProfileId === get(user)?.uid;
 }
 
 /** Registers the push token again when permission, worker and records don't fit together. Never fails. */

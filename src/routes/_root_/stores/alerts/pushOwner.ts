@@ -53,18 +53,18 @@ export function leavePushes(profileId: string | undefined): void {
 }
 
 /**
- * Before a sign-out, as only a member may write: the backend tells by the time in this device's record that it no longer
- * reaches this person, and nobody who calls for help counts on it. Never fails, and nobody waits long.
+ * Before a sign-out, as only a member may write: the backend reads in this device's record that it no longer reaches this
+ * person, and nobody who calls for help counts on it. Never fails, and nobody waits long.
  */
 export async function signOffDevice(): Promise<void> {
   const deviceId = get(currentDeviceId);
   if (!deviceId || !navigator.onLine) return;
   try {
-    await transact(async (transaction, { db, doc, serverTimestamp }) => {
+    await transact(async (transaction, { db, doc }) => {
       const device = doc(db, 'devices', deviceId);
       // Read first: what a bad line delivers late is refused once somebody has signed in again.
       if (!(await transaction.get(device)).exists()) return;
-      transaction.update(device, { fcmTokenUpdatedAt: serverTimestamp() });
+      transaction.update(device, { signedInProfileId: null });
     }, longestFarewell);
   } catch {
     // The device goes on counting until somebody signs in on it. Nobody is kept here for that.

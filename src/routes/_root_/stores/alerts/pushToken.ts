@@ -74,7 +74,8 @@ async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'n
   if (!hasBackend) return;
   await transact(async (transaction, { db, doc, FieldPath, serverTimestamp }) => {
     const updatedAt = serverTimestamp();
-    transaction.set(doc(db, 'devices', deviceId), { fcmToken: token, fcmTokenUpdatedAt: updatedAt }, { merge: true });
+    const registration = { fcmToken: token, fcmTokenUpdatedAt: updatedAt, signedInProfileId: uid };
+    transaction.set(doc(db, 'devices', deviceId), registration, { merge: true });
     if (!uid) return; // A TV has no profile.
     // Only an update: a profile must never begin as nothing but a token. A device's id may hold a dot.
     transaction.update(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), {

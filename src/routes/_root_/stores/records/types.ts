@@ -225,6 +225,8 @@ export type DeviceRecord = {
   lastCheckIn?: Time;
   fcmToken: string | null;
   fcmTokenUpdatedAt: Time | null;
+  /** Whose the push token is; null after a sign-out. A TV's device, and one from an older release, has none. */
+  signedInProfileId?: string | null;
   identifyRequest?: Time;
   createdAt?: Time;
   updatedAt?: Time;
