@@ -447,6 +447,25 @@ test('a call for help rings in whatever profile a caregiver works, also in a hid
   await expect(alarmOn(anna.page)).toContainText('Help me');
 });
 
+test('whoever is signed in is found again after a sign-out that was broken off, and on a bad line', async ({
+  newPerson,
+  backend
+}) => {
+  const { page, uid } = await newPerson({ role: 'caregiver' });
+  await open(page, '/app/dashboard/');
+  const deviceId = async () => Object.keys((await backend.documents.get(`profiles/${uid}`))?.fcmTokens ?? {})[0];
+  await expect.poll(deviceId, { timeout: 45_000 }).toBeTruthy();
+  const path = `devices/${await deviceId()}`;
+  await cutOff(page, /documents:commit/);
+  await backend.documents.update(path, { signedInProfileId: null });
+  const hasFailed = page.waitForEvent('console', (message) => message.text().includes('Registration failed'));
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await hasFailed;
+  await page.unroute(/documents:commit/);
+  await page.clock.fastForward(30_000);
+  await expect.poll(() => backend.documents.get(path)).toMatchObject({ signedInProfileId: uid });
+});
+
 test('a sign-out in another tab takes the alarm and its names from the screen', async ({
   aSenior,
   ring,

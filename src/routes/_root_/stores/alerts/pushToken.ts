@@ -10,6 +10,7 @@ import { delay } from '#lib/multi/utils/time.ts';
 import { isPageVisible } from '#lib/multi/utils/visibility.ts';
 import { deviceFcmToken, registeredProfileKey } from './alertQueue.ts';
 import { hasBackend } from '../services/backend.ts';
+import { onNextChance } from '../services/network.ts';
 import { transact } from '../services/writes.ts';
 import { anonUid, profile } from '../records/declarations.ts';
 import { handleForegroundMessage } from './foregroundMessages.ts';
@@ -24,7 +25,7 @@ import { setPushAvailable, startWebAlerts } from './webAlerts.ts';
 
 /*
  * The push token of this device: where the backend sends alarms, notes and messages. It is kept on the device's record
- * and on the signed-in person's profile. Nothing here ever fails; whatever didn't work is tried again by
+ * and on the signed-in person's profile. Nothing here ever fails; whatever didn't work is tried again, here or by
  * `WrapperPushTokenSync`.
  */
 
@@ -37,8 +38,10 @@ const longestWaitForToken = 10 * timeUnits.SECOND;
 let writtenToken: string | null = null;
 let isRunning = false;
 let stopMessages: (() => void) | undefined;
+let stopWaiting = () => {};
 
 forgetAtSignOut(() => {
+  stopWaiting();
   forgetWrittenToken();
   isRunning = false;
   stopMessages?.();
@@ -177,6 +180,9 @@ export async function registerFcmToken(): Promise<string | null> {
     return await register();
   } catch (error) {
     console.warn(source, 'Registration failed:', error);
+    // After a sign-out on this device, whoever signs in again counts as away until then.
+    stopWaiting();
+    if (isSameSession()) stopWaiting = onNextChance(error, () => void registerFcmToken());
     return null;
   } finally {
     // After a sign-out it is the mark of the next person's registration.

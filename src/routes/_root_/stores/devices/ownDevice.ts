@@ -11,8 +11,7 @@ import { getDeviceTimezone } from '../records/clocks.ts';
 import { currentDeviceId, webDeviceId } from '../records/declarations.ts';
 import { getDefaultDeviceName, getDeviceFacts } from './deviceFacts.ts';
 import { handedIn } from '../services/handedIn.ts';
-import { isNoAnswer } from '../services/inTime.ts';
-import { onNextReconnect } from '../services/network.ts';
+import { onNextChance } from '../services/network.ts';
 import { normalizeDevice, type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
 import { touchRecord, transact, updateRecord } from '../services/writes.ts';
@@ -24,7 +23,6 @@ const clientError = errorReporter('_root_/stores/tvLink');
 export const checkInPeriod = 15 * timeUnits.MINUTE;
 /** A timer may be a moment early. */
 const checkInSlack = 30 * timeUnits.SECOND;
-const pauseAfterFailure = 30 * timeUnits.SECOND;
 
 /** This device's id; a browser makes its own on first use. */
 export function getCurrentDeviceId(): string {
@@ -101,17 +99,9 @@ export function registerWebMasterDevice(seniorProfileId: string): Promise<void> 
       registration = undefined;
       // Alerts ring only on registered devices, so it must not wait for the next visit.
       stopWaiting();
-      const retry = () => {
-        stopWaiting();
+      stopWaiting = onNextChance(error, () => {
         void registerWebMasterDevice(seniorProfileId).then(checkInWebDevice);
-      };
-      const stopListening = onNextReconnect(retry);
-      // Nothing announces the end of a silent line.
-      const timer = navigator.onLine && isNoAnswer(error) ? setTimeout(retry, pauseAfterFailure) : undefined;
-      stopWaiting = () => {
-        stopListening();
-        clearTimeout(timer);
-      };
+      });
       clientError(error, 'registerWebMasterDevice', 'REGISTER_WEB_MASTER_DEVICE', { params: { seniorProfileId } });
     }
   );

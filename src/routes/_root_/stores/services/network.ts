@@ -1,6 +1,8 @@
 import { readable } from 'svelte/store';
+import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { lateFailures } from '#lib/multi/utils/leaving.ts';
 import { isPageVisible } from '#lib/multi/utils/visibility.ts';
+import { isNoAnswer } from './inTime.ts';
 
 const isOnlineNow = () => typeof navigator === 'undefined' || navigator.onLine;
 
@@ -69,5 +71,22 @@ export function onNextReconnect(callback: () => void): () => void {
     stop();
     callback();
   });
+  return stop;
+}
+
+const pauseAfterFailure = 30 * timeUnits.SECOND;
+
+/** The same after a failure. Nothing announces the end of a silent line, so there time is a reason, too. */
+export function onNextChance(error: unknown, callback: () => void): () => void {
+  const retry = () => {
+    stop();
+    callback();
+  };
+  const stopListening = onNextReconnect(retry);
+  const timer = navigator.onLine && isNoAnswer(error) ? setTimeout(retry, pauseAfterFailure) : undefined;
+  const stop = () => {
+    stopListening();
+    clearTimeout(timer);
+  };
   return stop;
 }
