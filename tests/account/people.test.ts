@@ -1,6 +1,9 @@
 // An account and its profile: how they come to be, outlast a start without a connection, and end.
+import { newRoutine } from '../../backend/seed.ts';
 import { expect, test } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
+import { createAccount, keepSignedIn } from '../helpers/people.ts';
+import { open, press } from '../helpers/screen.ts';
 
 test('a new account in two tabs at once has one complete profile', async ({ newPerson, backend }) => {
   const { page, context, uid, email } = await newPerson();
@@ -90,4 +93,28 @@ test('closing the account signs its other devices out, and no page load opens it
   await page.goto('/app/dashboard/');
   await page.waitForURL(isOutside);
   expect(await backend.documents.get(`profiles/${uid}`)).toMatchObject({ isDeleted: true });
+});
+
+test('a tab that stays open follows the next person, whose name reaches it before their sign-in', async ({
+  newPerson,
+  backend
+}) => {
+  const { page, context } = await newPerson({ role: 'caregiver' });
+  await open(page, '/app/settings/privacy-security/');
+  await press(page, /^Logout/);
+  await press(page, "Yes, I'm sure");
+  await expect(page).toHaveURL('/');
+  const margaret = await createAccount(backend, 'senior');
+  const otherTab = await context.newPage();
+  await otherTab.goto('/favicon.svg'); // Shares the storage, and has no app.
+  const profile = { ...(await backend.documents.get(`profiles/${margaret.uid}`)), id: margaret.uid };
+  await otherTab.evaluate((own) => {
+    localStorage.setItem('stores.profile', JSON.stringify(own));
+    localStorage.setItem('stores.auth.user', JSON.stringify({ uid: own.id, providerData: [] }));
+  }, profile);
+  await page.waitForTimeout(1000); // What asks too early is refused, and never asks again.
+  await keepSignedIn(otherTab, margaret);
+  const aHabit = newRoutine(margaret.uid, new Date(), 0, { routineTypeCode: 'daily-habit', title: 'Cat' });
+  await backend.documents.set('routines/cat', aHabit);
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('stores.routines'))).toContain('Cat');
 });

@@ -10,7 +10,7 @@ import {
 } from '#stores/services/analytics.ts';
 import { forwardTo } from '#navigation/navigationGate.ts';
 import { getSignInMethod, resetAllUserState, signedOutPage } from '#stores/account/signInAndOut.ts';
-import { isLoggingOut, pendingProfileDetails, user } from '#stores/records/declarations.ts';
+import { isIdentityHere, isLoggingOut, pendingProfileDetails, user } from '#stores/records/declarations.ts';
 import { getIdentity, listenToIdentity, toUser, type Identity } from '#stores/services/identityService.ts';
 import { syncUserProfile } from '#stores/account/liveProfiles.ts';
 import { checkAndCreateUserProfile, refreshSocialPhoto } from '#stores/account/profile.ts';
@@ -56,6 +56,7 @@ export function followIdentity(): () => void {
     const { uid } = identity;
     const previous = get(user);
     user.set(toUser(identity));
+    isIdentityHere.set(true);
     const isNewHere = served?.uid !== uid;
     if (isNewHere) {
       stopServing();
@@ -90,6 +91,7 @@ export function followIdentity(): () => void {
       // Whoever asked for it reads it without the red.
       (get(isLoggingOut) ? toast : toast.error)('You have been signed out.');
     }
+    isIdentityHere.set(false);
     user.set(null);
     stopServing();
     void setAnalyticsUserId(null);

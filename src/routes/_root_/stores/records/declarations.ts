@@ -39,6 +39,11 @@ export const currentAuthTab = writable<'register' | 'login'>('register');
 export const isGoogleAuthLoading = writable(false);
 /** The user is leaving on purpose: stores that empty meanwhile are no reason for a message. */
 export const isLoggingOut = writable(false);
+/**
+ * False from a sign-out until the identity service tells this tab of the next sign-in. Another tab's reaches the stores
+ * before, and until then the database refuses whatever is asked in that person's name.
+ */
+export const isIdentityHere = writable(true);
 export const isLoggedIn = derived(user, (identity) => identity !== null);
 export const isAuthLoading = derived(isGoogleAuthLoading, (isLoading) => isLoading);
 
