@@ -17,6 +17,8 @@ const test = base.extend<{ safari: Safari }>({
 });
 
 test.slow(); // It leaves the page alone for a quarter of a minute.
+/** Without a graphics card the engine draws so slowly that a busy machine takes its time for each step. */
+const patiently = expect.configure({ timeout: 60_000 });
 
 /** Runs in the page: what the dialog says, unless some of it is hidden. */
 function readDialog(): string {
@@ -34,14 +36,15 @@ test('a wrong password is explained in full sight, and an alarm sounds long afte
   await safari.fill('[name="email"]', margaret.email);
   await safari.fill('[name="password"]', 'wrong');
   await safari.press('[type="submit"]');
-  await expect.poll(() => safari.evaluate(readDialog)).toContain('The email or password you entered is incorrect.');
+  await patiently.poll(() => safari.evaluate(readDialog)).toContain('The email or password you entered is incorrect.');
 
   await safari.press('[role="alertdialog"] button');
   await safari.fill('[name="password"]', margaret.password);
   await safari.press('[type="submit"]');
-  await expect.poll(async () => JSON.stringify(await backend.documents.list('devices'))).toContain(margaret.uid);
+  await patiently.poll(async () => JSON.stringify(await backend.documents.list('devices'))).toContain(margaret.uid);
   await safari.reload();
-  await expect.poll(() => safari.evaluate(() => !!document.querySelector('audio'))).toBe(true);
+  await patiently.poll(() => safari.evaluate(() => !!document.querySelector('audio'))).toBe(true);
+  await safari.evaluate(() => void window.dispatchEvent(new Event('click'))); // As with the end of a swipe: no press.
   await safari.press('h1');
   await wait(15_000); // For some seconds after a press any sound is let through.
   await fetch(`${backend.url}/demo-tovira/europe-west1/triggerNoteAlert`, {
@@ -49,5 +52,5 @@ test('a wrong password is explained in full sight, and an alarm sounds long afte
     headers: { authorization: `Bearer ${anna.idToken}`, 'content-type': 'application/json' },
     body: JSON.stringify({ data: { seniorProfileId: margaret.uid, noteText: 'Call me' } })
   });
-  await expect.poll(() => safari.evaluate(() => document.querySelector('audio')!.currentTime)).toBeGreaterThan(0);
+  await patiently.poll(() => safari.evaluate(() => document.querySelector('audio')!.currentTime)).toBeGreaterThan(0);
 });

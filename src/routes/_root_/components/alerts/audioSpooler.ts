@@ -22,9 +22,10 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 export function bindAudioElement(audio: HTMLAudioElement): void {
   element = audio;
-  // Safari lets an element sound by itself only once a press has loaded it. A tap on plain text is no click there.
-  for (const press of ['click', 'touchend', 'keydown'])
-    window.addEventListener(press, () => element?.paused && element.load(), { once: true, capture: true });
+  // Safari lets an element sound by itself only once a press has loaded it. A tap on plain text is no click there, and the
+  // end of a swipe is no press, so each of them tries until an alarm has sounded.
+  const allowSound = () => element?.paused && !element.played.length && element.load();
+  for (const press of ['click', 'touchend', 'keydown']) window.addEventListener(press, allowSound, { capture: true });
 }
 
 /** Rings until `stopAll`. An alarm that rings already ends. */
