@@ -24,6 +24,11 @@ export async function openSafari(browser: string) {
     env: { ...process.env, DISPLAY: `:${String(display).trim()}`, GDK_BACKEND: 'x11' },
     stdio: 'ignore'
   });
+  function close(): void {
+    driver.kill();
+    screen.kill();
+  }
+  process.once('exit', close); // A test that ends before it has its window can't close it.
 
   let session = '';
   async function ask<T>(method: string, path: string, body?: object): Promise<T> {
@@ -43,7 +48,7 @@ export async function openSafari(browser: string) {
     expect(async () => {
       const found = await ask<Record<string, string>>('POST', '/element', { using: 'css selector', value: selector });
       await ask('POST', `/element/${Object.values(found)[0]}/${action}`, body);
-    }).toPass({ timeout: 15_000 });
+    }).toPass();
 
   return {
     goto: (url: string) => ask('POST', '/url', { url }),
@@ -54,9 +59,6 @@ export async function openSafari(browser: string) {
       await use(selector, 'clear');
       await use(selector, 'value', { text });
     },
-    close() {
-      driver.kill();
-      screen.kill();
-    }
+    close
   };
 }
