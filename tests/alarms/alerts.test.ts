@@ -164,12 +164,14 @@ test('of two answers at the same moment one counts, and the other person hears w
     await Promise.all(margaret.pages.map((page) => expect(alarmOn(page)).toBeHidden()));
     await expect.poll(() => backend.documents.get(`routineSchedules/${id}`)).toMatchObject({ status: 'executed' });
     const { userAction } = (await backend.documents.get(`routineSchedules/${id}`))!;
-    for (const [index, page] of margaret.pages.entries()) {
-      const { action, won, lost } = answers[index]!;
-      await expect(page.locator('[data-sonner-toast]')).toHaveText(userAction === action ? won : lost);
-      await page.getByRole('button', { name: 'Close' }).click();
-      await expect(page.locator('[data-sonner-toast]')).toHaveCount(0);
-    }
+    await Promise.all(
+      margaret.pages.map(async (page, index) => {
+        const { action, won, lost } = answers[index]!;
+        const message = page.locator('[data-sonner-toast]');
+        await expect(message).toHaveText(userAction === action ? won : lost);
+        await expect(message).toHaveCount(0); // It goes by itself, perhaps under a press on its "Close".
+      })
+    );
   }
   const events = await backend.documents.list('activityEvents');
   const answered = events.filter(({ seniorId, category }) => seniorId === margaret.uid && category === 'meds');
