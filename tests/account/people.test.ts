@@ -1,6 +1,6 @@
 // An account and its profile: how they come to be, outlast a start without a connection, and end.
 import { newRoutine } from '../../backend/seed.ts';
-import { expect, test } from '../fixtures.ts';
+import { expect, overtaken, test } from '../fixtures.ts';
 import { cutOff, setLine } from '../helpers/lines.ts';
 import { createAccount, keepSignedIn } from '../helpers/people.ts';
 import { open, press } from '../helpers/screen.ts';
@@ -97,8 +97,10 @@ test('closing the account signs its other devices out, and no page load opens it
 
 test('a tab that stays open follows the next person, whose name reaches it before their sign-in', async ({
   newPerson,
-  backend
+  backend,
+  allowErrors
 }) => {
+  allowErrors(overtaken);
   const { page, context } = await newPerson({ role: 'caregiver' });
   await open(page, '/app/settings/privacy-security/');
   await press(page, /^Logout/);
