@@ -14,10 +14,13 @@ export function startPresence(uid: string, deviceId: string): () => void {
   const stop = whenLoaded(loadRealtimeDb, (service) => {
     const { realtimeDb, ref, onDisconnect, onValue, remove, serverTimestamp, set } = service;
     const path = `/presence/${uid}/devices/${deviceId}`;
-    const node = ref(realtimeDb, path);
     let isStopped = false;
+    let leave = () => {};
     const stopListening = onValue(ref(realtimeDb, '.info/connected'), async (snapshot) => {
       if (snapshot.val() !== true) return;
+      // Each connection has a mark of its own: the end of another tab's, or of a line that broke off, takes away only that.
+      const node = ref(realtimeDb, `${path}/${crypto.randomUUID()}`);
+      leave = () => void remove(node).catch(() => {}); // Refused after a sign-out; the end of the connection removes it.
       try {
         // Registered first: a node that nobody removes would say "online" for ever.
         await onDisconnect(node).remove();
@@ -31,7 +34,7 @@ export function startPresence(uid: string, deviceId: string): () => void {
     return () => {
       isStopped = true;
       stopListening();
-      remove(node).catch(() => {}); // Refused after a sign-out; the end of the connection removes it.
+      leave();
     };
   });
   let isOwn = true;
