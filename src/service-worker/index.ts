@@ -34,10 +34,13 @@ async function openAlert(address: string): Promise<void> {
 self.addEventListener('install', () => void self.skipWaiting());
 self.addEventListener('activate', (event) => event.waitUntil(self.clients.claim()));
 
+/** Where the push client shows a message's words, it puts the message itself beside them. */
+type Shown = { scheduleId?: string; FCM_MSG?: { data?: { scheduleId?: string } } };
+
 // Before the push client's own, which would stop the event.
 self.addEventListener('notificationclick', (event) => {
   event.notification.close();
-  const { scheduleId } = (event.notification.data ?? {}) as { scheduleId?: string };
+  const { FCM_MSG: message, scheduleId = message?.data?.scheduleId } = (event.notification.data ?? {}) as Shown;
   const query = new URLSearchParams();
   if (scheduleId) query.set('alertScheduleId', scheduleId);
   if (scheduleId && answers[event.action]) query.set('alertAction', answers[event.action]!);

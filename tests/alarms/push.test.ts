@@ -118,7 +118,7 @@ test('an open page rings without permission, then by push; a notification can be
   const [worker] = context.serviceWorkers();
   await worker!.evaluate(async () => {
     const { registration, NotificationEvent } = self as any; // eslint-disable-line @typescript-eslint/no-explicit-any
-    await registration.showNotification('Note', { data: { scheduleId: 'third' } });
+    await registration.showNotification('Note', { data: { FCM_MSG: { data: { scheduleId: 'third' } } } });
     const [notification] = await registration.getNotifications();
     const event = new NotificationEvent('notificationclick', { notification, action: 'take' });
     // Only the browser's own events wait, and only they may bring a window to the front.
