@@ -142,7 +142,7 @@ const shapes: Record<string, { needs?: Members; may: Members; others?: Shape }> 
       ...all(orNull(text), 'defaultPhotoId', 'seniorDefaultPhotoId'),
       ...all(flag, 'isDisabledBySenior', 'isDisabledByCaregiver'),
       ...all(flag, 'hasPendingFullAccessRequest', 'hasPendingContactRequest'),
-      ...all(orNull(time), 'disabledBySeniorAt', 'disabledByCaregiverAt', 'deletedAt')
+      ...all(orNull(time), 'disabledBySeniorAt', 'disabledByCaregiverAt', 'contactRequestedAt', 'deletedAt')
     }
   },
   devices: {

@@ -3,30 +3,50 @@ import { toast } from 'svelte-sonner';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { enqueueAlert, isLinkedProfile } from './alertQueue.ts';
 import { profile } from '../records/declarations.ts';
+import { leaveMessage } from '../records/standingMessages.ts';
 import { identifyDeviceData } from '../devices/identifyDevice.ts';
+import { tellMissed } from './missedDoses.ts';
 import { playNotificationSound } from './notificationSound.ts';
 import type { PushMessage } from './pushTypes.ts';
 import { activateAlertListener } from './webAlerts.ts';
 
-function showNote(sender: string, text: string): void {
-  toast.info(`${sender}: ${text}`, { duration: 8 * timeUnits.SECOND });
-  playNotificationSound();
+/*
+ * What an open page does with each kind of news:
+ *
+ * | a call for help                                    | rings before all else; to the others it stands as a request    |
+ * | nobody answers a dose or a check-in                | rings, and stands as long as that is so, at most for an hour   |
+ * | a reading out of range, a ride, a call in vain …   | stands until it is closed: somebody may count on its reader    |
+ * | a note was read                                    | goes by itself                                                 |
+ *
+ * What stands does so on every page (`records/standingMessages.ts`). A request lies on the link, so the links bring it to
+ * all devices (`links/liveLinks.ts`).
+ */
+
+function tell({ title = 'Note Update', body = '' }: PushMessage['notification'] = {}, isBrief = false): void {
+  const text = `${title}: ${body}`;
+  if (isBrief) toast.info(text, { duration: 8 * timeUnits.SECOND });
+  else leaveMessage({ id: text, text });
 }
 
-/** What an open page does with a push message. Messages for somebody else, or about a stranger, come to nothing. */
+/** Messages for somebody else, or about a stranger, come to nothing. */
 export function handleForegroundMessage({ data = {}, notification }: PushMessage): void {
   const ownId = get(profile)?.id;
   if (!ownId || (data.targetProfileId && data.targetProfileId !== ownId)) return;
   const { type, scheduleId, seniorProfileId } = data;
 
   if (type === 'note-simple') {
-    showNote(data.caregiverTitle || data.caregiverName || 'Senior', data.noteText || 'You have a message');
+    const title = data.caregiverTitle || data.caregiverName || 'Senior';
+    if (!data.isRequest) tell({ title, body: data.noteText || 'You have a message' });
+    playNotificationSound();
   } else if (type === 'note-outcome') {
-    showNote(notification?.title || 'Note Update', notification?.body ?? '');
+    if (scheduleId) tellMissed(scheduleId, notification?.body);
+    else tell(notification, !!data.isBrief);
+    playNotificationSound();
   } else if (type === 'identify-device') {
     const { deviceModel = 'Unknown', deviceName = 'Unknown', devicePriority = 'primary' } = data;
     identifyDeviceData.set({ deviceModel, deviceName, devicePriority });
   } else if (scheduleId && (!seniorProfileId || isLinkedProfile(seniorProfileId))) {
+    if (type === 'missed-dose-alert') tellMissed(scheduleId, notification?.body);
     if (type === 'routine-alert' || type === 'missed-dose-alert') enqueueAlert(scheduleId, data);
     else if (data.alertType === 'note') {
       enqueueAlert(scheduleId, { type: 'routine-alert', scheduleId, seniorProfileId, source: 'native-note-direct' });

@@ -15,6 +15,7 @@ import type {
   ProfileLink,
   Routine,
   RoutineSchedule,
+  StandingMessage,
   User,
   VitalReading
 } from './types.ts';
@@ -77,6 +78,12 @@ export const pendingProfileDetails = writable<PendingProfileDetails | null>(null
 
 /** Links of the signed-in user, and of the managed senior, newest first. */
 export const profileLinks = personalList<ProfileLink>('stores.profileLinks');
+/** Who cared for the signed-in senior when this device last looked; null before the first time. */
+export const knownCaregivers = personalPersistedStore<{ id: string; name: string }[] | null>(
+  'stores.profileLinks.knownCaregivers',
+  null,
+  { like: [{ id: '', name: '' }] }
+);
 /** The links to the seniors whom the user follows. One that the senior has paused is among them. */
 export const activeLinks = derived([profileLinks, user], ([links, identity]) =>
   links.filter((link) => link.caregiverProfileId === identity?.uid && !link.isDisabledByCaregiver)
@@ -116,6 +123,8 @@ export const routinesOwnerId = personalStore<string | null>(null);
 export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('stores.offlineResponseQueue', [], {
   like: [{ respondedAt: 0 }]
 });
+/** What was told while perhaps nobody was looking, newest first. */
+export const standingMessages = personalList<StandingMessage>('stores.standingMessages');
 /** Where each senior lives, as her routines and her own devices tell. */
 export const seniorZones = personalPersistedStore<
   Record<string, Partial<Record<'routines' | 'devices' | 'visits', string>>>

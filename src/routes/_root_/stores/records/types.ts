@@ -182,6 +182,7 @@ export type ProfileLink = {
   hasPendingFullAccessRequest?: boolean;
   hasPendingContactRequest?: boolean;
   contactRequestMessage?: string;
+  contactRequestedAt?: Time;
   isDeleted: boolean;
   deletedAt: Time | null;
   createdAt: Time;
@@ -371,6 +372,18 @@ export type OfflineResponse = {
   givenOn?: 'card' | 'plan';
   /** Anybody can write one, so it answers nothing that is still to come. */
   isFromAddress?: boolean;
+};
+
+/** News that waits for its reader on this device. */
+export type StandingMessage = {
+  id: string;
+  text: string;
+  /** Since when it holds, in milliseconds: it may be read hours later. */
+  at: number;
+  /** The link on which it lies as a request. */
+  linkId?: string;
+  /** The occurrence that nobody has answered. */
+  scheduleId?: string;
 };
 
 /** What one device does about one occurrence. Only the backend creates them. */
