@@ -76,6 +76,18 @@ export function getAlertStatus(alert: RoutineSchedule): { label: string; color: 
 export const missedFirst = (alerts: RoutineSchedule[]): RoutineSchedule[] =>
   alerts.toSorted((a, b) => Number(outcomeOf(b) === 'missed') - Number(outcomeOf(a) === 'missed'));
 
+/**
+ * Whether the last check-in that is over had no answer, and the senior hasn't answered anything in person since. Only
+ * check-ins count their attempts.
+ */
+export function isCheckInMissed(alerts: RoutineSchedule[]): boolean {
+  const isOver = (alert: RoutineSchedule) => ['taken', 'skipped', 'missed'].includes(outcomeOf(alert));
+  const last = alerts.findLast((alert) => alert.checkInRetryCount !== undefined && isOver(alert));
+  if (!last || outcomeOf(last) !== 'missed') return false;
+  const missedAt = toMillis(last.resolvedAt ?? last.scheduledTime);
+  return !alerts.some(({ seniorAnsweredAt }) => toMillis(seniorAnsweredAt) > missedAt);
+}
+
 const specialtyLabels: Partial<Record<string, string>> = {
   'general-practice': 'General Practice',
   cardiology: 'Cardiologist',

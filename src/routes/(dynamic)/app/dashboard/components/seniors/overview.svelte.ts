@@ -1,11 +1,11 @@
 import { get } from 'svelte/store';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
-import { dateText } from '#lib/multi/utils/days.ts';
+import { addDays, dateText } from '#lib/multi/utils/days.ts';
 import { syncRoutineTitles, syncSeniorDevices, syncUpcomingAppointments } from '#stores/links/seniorOverview.ts';
 import { clockOf } from '#stores/records/clocks.ts';
 import { deviceCache } from '#stores/records/declarations.ts';
 import type { DeviceSummary, Routine, RoutineSchedule } from '#stores/records/types.ts';
-import { subscribeDaySchedules } from '#stores/routines/routineSchedules.ts';
+import { subscribeSchedulesOfDays } from '#stores/routines/routineSchedules.ts';
 
 /** After this long without an answer a panel says so, and goes on listening. */
 const patience = 10 * timeUnits.SECOND;
@@ -44,22 +44,30 @@ function follow<Value>(start: Start<Value>, isWanted = () => true): Live<Value> 
   };
 }
 
-/** What a senior's card shows, live: the devices always, and what only the open card shows from when it is wanted. */
-export function createOverview(seniorId: string, areDetailsWanted: () => boolean) {
+/**
+ * What a senior's card shows, live: the devices always, the alerts and what only the open card shows from when they are
+ * wanted.
+ */
+export function createOverview(seniorId: string, areAlertsWanted: () => boolean, areDetailsWanted: () => boolean) {
   const clock = $derived(clockOf(seniorId));
   let wasWanted = false;
   const hasDetails = $derived.by(() => (wasWanted ||= areDetailsWanted()));
+  const hasAlerts = $derived(hasDetails || areAlertsWanted());
   const followDetail = <Value>(start: Start<Value>) => follow(start, () => hasDetails);
   return {
     lastKnownDevices: get(deviceCache)[seniorId] ?? [],
     devices: follow<DeviceSummary[]>((listener) => syncSeniorDevices(seniorId, listener)),
-    alerts: followDetail<RoutineSchedule[]>((listener) =>
-      subscribeDaySchedules(
-        seniorId,
-        clock.today,
-        // An answered test alarm must not pass for a dose that was taken.
-        (alerts) => listener(alerts && alerts.filter(({ isTestMode }) => !isTestMode))
-      )
+    /** Since yesterday: a check-in that is asked again and again may only be given up the next morning. */
+    alerts: follow<RoutineSchedule[]>(
+      (listener) =>
+        subscribeSchedulesOfDays(
+          seniorId,
+          addDays(clock.today, -1),
+          clock.today,
+          // An answered test alarm must not pass for a dose that was taken.
+          (alerts) => listener(alerts && alerts.filter(({ isTestMode }) => !isTestMode))
+        ),
+      () => hasAlerts
     ),
     titles: followDetail<Map<string, string>>((listener) => syncRoutineTitles(seniorId, listener)),
     appointments: followDetail<Routine[]>((listener) =>
