@@ -31,7 +31,7 @@ export async function startRemoteControl(link: ProfileLink): Promise<boolean> {
   if (ownId) void setAnalyticsUserId(ownId);
   void completeMilestone('RC', link.seniorProfileId);
 
-  toast.success(`Managing ${link.resolvedNickname}'s profile.`);
+  toast.success(`Managing ${seniorNameOf(link)}'s profile.`);
   return true;
 }
 
