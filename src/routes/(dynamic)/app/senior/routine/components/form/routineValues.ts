@@ -153,11 +153,13 @@ export const readExactSchedule = (routine: Routine): Partial<RoutineValues> => (
   intervalValue: routine.intervalValue || 1
 });
 
+/** Whether a routine of this frequency may have a last day. The others have days of their own. */
+export const canEnd = (frequencyType: string): boolean => !['specific-dates', 'one-time-only'].includes(frequencyType);
+
 /** The schedule as a record keeps it: only what belongs to the chosen frequency, nothing left over from another. */
 export function toSchedule(values: RoutineValues) {
   const { frequencyType } = values;
   const isOneOf = (...types: string[]) => types.includes(frequencyType);
-  const canEnd = !isOneOf('specific-dates', 'one-time-only');
   return {
     time: values.time,
     frequencyType,
@@ -165,7 +167,7 @@ export function toSchedule(values: RoutineValues) {
     specificDate: isOneOf('one-time-only') ? dateStringToTimestamp(values.specificDate) : null,
     specificDates: isOneOf('specific-dates') ? dateStringsToTimestamps(values.specificDates) : [],
     intervalValue: isOneOf('every-x-days', 'every-x-hours') ? values.intervalValue : null,
-    endDate: canEnd && values.hasEndDate ? dateStringToTimestamp(values.endDate) : null
+    endDate: canEnd(frequencyType) && values.hasEndDate ? dateStringToTimestamp(values.endDate) : null
   } satisfies Partial<Routine>;
 }
 
