@@ -11,6 +11,8 @@ export interface FieldsProps {
   /** By which the routine rings. */
   clock: Clock;
   isNew: boolean;
+  /** The routine's, also before it is stored. */
+  id: string;
 }
 
 /** All that the form of one kind has differently from the others. */

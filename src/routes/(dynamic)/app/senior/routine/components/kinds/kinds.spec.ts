@@ -5,6 +5,7 @@ import type { Routine, RoutineTypeCode } from '#stores/records/types.ts';
 import { routineForms } from '../form/routineForms.ts';
 import { newValues, trimTexts, type RoutineValues } from '../form/routineValues.ts';
 import { routineRules } from '../form/rules.ts';
+import { findDouble } from './medication.ts';
 
 const valuesOf = (kind: RoutineTypeCode, entered: Partial<RoutineValues>) =>
   trimTexts({ ...newValues(), ...routineForms[kind].start, ...entered });
@@ -12,6 +13,7 @@ const recordOf = (kind: RoutineTypeCode, entered: Partial<RoutineValues>) =>
   routineForms[kind].toRecord(valuesOf(kind, entered));
 const problemsOf = (kind: RoutineTypeCode, entered: Partial<RoutineValues>) =>
   routineForms[kind].findProblems!(valuesOf(kind, entered), (values) => findProblems(routineRules[kind], values));
+const aPill = (name: string) => [{ id: '1', name, type: 'tablet', dose: '5 mg', amount: '1' }];
 
 test.each<[Partial<RoutineValues>, number | null, number | null]>([
   [{}, 95, 150],
@@ -99,4 +101,33 @@ test.each<[RoutineTypeCode, Partial<RoutineValues>, string]>([
   ]
 ])('the preview of a %s with %o', (kind, entered, preview) => {
   expect(routineForms[kind].preview(valuesOf(kind, entered))).toBe(preview);
+});
+
+test.each<[string, boolean, Partial<Routine>, Partial<RoutineValues>?]>([
+  ['the same pill', true, {}],
+  ['one a little later', true, { time: '08:30' }],
+  ['the evening dose', false, { time: '20:00' }],
+  ['one before midnight', true, { time: '23:50' }, { time: '00:10' }],
+  ['one for every four hours', true, { time: '00:00', frequencyType: 'every-x-hours', intervalValue: 4 }],
+  [
+    'one for other days',
+    false,
+    { frequencyType: 'select-days', selectedDays: ['monday'] },
+    { frequencyType: 'select-days', selectedDays: ['Tu'] }
+  ],
+  ['a paused one', false, { isActive: false }],
+  ['a course that is over', false, { endDate: new Date(2020, 0, 1) }],
+  ['another pill', false, { meds: aPill('Metformin') }]
+])('beside %s, who enters a pill for 08:00 reads that it rings already: %s', (_, isWarned, own, entered) => {
+  const other = {
+    isActive: true,
+    time: '08:00',
+    frequencyType: 'every-day',
+    selectedDays: [] as string[],
+    specificDates: [] as Routine['specificDates'],
+    meds: aPill('Ramipril  Forte '),
+    ...own
+  } as Routine;
+  const values = valuesOf('medication', { meds: aPill('ramipril forte'), time: '08:00', ...entered });
+  expect(!!findDouble(values, 'new', [other])).toBe(isWarned);
 });

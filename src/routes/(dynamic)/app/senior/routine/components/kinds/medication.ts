@@ -1,6 +1,41 @@
 import { medicationsText } from '#routines/medications.ts';
+import { getRoutineSummary } from '#routines/routineSummary.ts';
 import { frequencyText } from '#routines/schedule.ts';
+import { clockIn } from '#stores/records/clocks.ts';
+import type { Routine } from '#stores/records/types.ts';
+import { WEEKDAY_SHORT_CODES } from '#ui/pickers/dateValues.ts';
 import type { RoutineForm } from '../form/routineForm.ts';
+import { findWarning, readValues, type RoutineValues } from '../form/routineValues.ts';
+
+const minutesOf = (time: string) => Number(time.split(':')[0]) * 60 + Number(time.split(':')[1]);
+const minutesApart = ({ frequencyType, intervalValue }: RoutineValues) =>
+  frequencyType === 'every-x-hours' ? intervalValue * 60 : 24 * 60;
+const daysOf = ({ frequencyType, selectedDays }: RoutineValues) =>
+  frequencyType === 'select-days' ? selectedDays : WEEKDAY_SHORT_CODES;
+
+/** Whether both ring within the same hour of some day. */
+function ringTogether(one: RoutineValues, other: RoutineValues): boolean {
+  if (!daysOf(one).some((day) => daysOf(other).includes(day))) return false;
+  const span = Math.min(minutesApart(one), minutesApart(other));
+  const distance = Math.abs(minutesOf(one.time) - minutesOf(other.time)) % span;
+  return Math.min(distance, span - distance) < 60;
+}
+
+const plainName = (name: string) => name.trim().replace(/\s+/g, ' ').toLowerCase();
+
+/** Two children may each enter what the doctor has prescribed, and their mother would take it twice. `id` is this one's. */
+export function findDouble(values: RoutineValues, id: string, routines: Routine[]): string {
+  if (!values.isActive || !values.time) return '';
+  const names = values.meds.map(({ name }) => plainName(name));
+  for (const other of routines) {
+    const medicine = other.meds?.find(({ name }) => names.includes(plainName(name)));
+    if (!medicine || !other.isActive || other.id === id) continue;
+    const stored = readValues(other);
+    if (findWarning(stored, clockIn(other.timezone)) || !ringTogether(values, stored)) continue;
+    return `${medicine.name} already rings at that hour: ${getRoutineSummary(other)}`;
+  }
+  return '';
+}
 
 export const medicationForm: RoutineForm = {
   heading: ['Never miss', 'a dose.'],
