@@ -27,7 +27,7 @@ async function deleteRoutine(id: string): Promise<void> {
  * such as "habit"; `onDeleted` comes before the page goes.
  */
 export function handleDeleteRoutine(
-  { id, title }: Pick<Routine, 'id' | 'title'>,
+  { id, title, isActive, frequencyType }: Routine,
   noun = 'routine',
   onDeleted?: () => unknown
 ): void {
@@ -42,9 +42,11 @@ export function handleDeleteRoutine(
 
   // A husband and his wife may both take aspirin.
   const whose = escapeMarkup(nameSubject('', 'your '));
+  // Whoever only wants it silent, as after a course of pills, would lose what was taken.
+  const advice = isActive && frequencyType !== 'one-time-only' ? ' To keep that, pause it under "Edit" instead.' : '';
   createToviraDeleteDialog({
     title: `Delete ${capitalizeFirst(noun)}`,
-    description: `Are you sure you want to delete ${whose}${boldName(title)}? This action cannot be undone.`,
+    description: `Are you sure you want to delete ${whose}${boldName(title)}? This action cannot be undone. Its history leaves the plan and the reports, too.${advice}`,
     deleteDialog: { cancelButtonMessage: 'No, Keep', continueButtonMessage: 'Yes, Delete' },
     // Not awaited: the toast follows it, and the dialog closes.
     callback: () =>
