@@ -77,14 +77,15 @@ test.each<[string, Partial<RoutineSchedule>, boolean]>([
   expect(isOfOtherDay({ schedule: aSchedule('08:00', own) }, at('23:50'))).toBe(isOther);
 });
 
-test.each([
-  ['20:00', 2, true],
-  ['20:00', 12, false],
+test.each<[string, number, boolean, Partial<RoutineSchedule>?]>([
+  ['20:00', 3600, true],
   ['08:30', 2, true],
+  ['08:30', 12, false],
   ['08:05', 2, false],
-  ['07:00', 2, false]
-])('at eight, the dose for %s that came up %i seconds ago is asked about: %s', (time, seconds, isAsked) => {
-  const [item] = items(aSchedule(time));
+  ['07:00', 2, false],
+  ['09:00', 2, false, { status: 'active' }] // It rings: this device's clock is slow.
+])('at eight, the dose for %s that came up %i seconds ago is asked about: %s', (time, seconds, isAsked, own) => {
+  const [item] = items(aSchedule(time, own));
   const now = at('08:00').getTime();
   expect(needsQuestion(item!, at('00:00'), now - seconds * 1000, now)).toBe(isAsked);
 });
