@@ -102,6 +102,11 @@ test('a medicine rings in every browser, and one answer ends it in all of them',
   await expect
     .poll(() => backend.documents.get(`routineSchedules/${id}`))
     .toMatchObject({ userAction: 'taken', status: 'executed' });
+
+  // Opened again by hand, it also rings where it was answered.
+  for (const page of margaret.pages) await page.clock.runFor(3000);
+  await backend.documents.update(`routineSchedules/${id}`, { userAction: 'none', status: 'active' });
+  for (const page of margaret.pages) await expect(alarmOn(page)).toHaveAccessibleName('Ramipril');
 });
 
 test('whatever lies in its storage, the app starts, and rings', async ({ aSenior, ring, allowErrors }) => {
