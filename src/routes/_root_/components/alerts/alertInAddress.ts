@@ -34,9 +34,9 @@ export function takeAlertFromAddress(): void {
   const stop = followSchedule(scheduleId, (schedule) => {
     stop();
     if (!schedule || !hasBegun(schedule)) return;
-    const { seniorProfileId } = schedule;
+    const { seniorProfileId, routineId } = schedule;
     // Of somebody else's reminder a notification tells because nobody has answered it.
     const type = seniorProfileId === get(profile)?.id ? 'routine-alert' : 'missed-dose-alert';
-    enqueueAlert(scheduleId, { type, scheduleId, seniorProfileId });
+    enqueueAlert(scheduleId, { type, scheduleId, seniorProfileId, routineId });
   });
 }

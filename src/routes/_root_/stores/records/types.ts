@@ -350,6 +350,8 @@ export type RoutineSchedule = {
   /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
   isAdvanceReminder?: boolean;
   alertType?: string;
+  /** The link that a note came along: the senior's id, then the caregiver's. */
+  profileLinkId?: string;
   noteText?: string;
   caregiverName?: string;
   caregiverTitle?: string;
