@@ -348,7 +348,7 @@ test('without pushes, a man who manages his wife hears his own insulin, and read
   const man = await aSenior();
   const [page] = man.pages as [Page];
   const wife = await newPerson({ role: 'senior', profile: { nickname: 'Rose' } });
-  await linkPeople(backend, wife, man);
+  await linkPeople(backend, wife, man, { seniorTitle: 'Rosie' });
   const [device] = await devicesOf(backend, man);
   const { linkedSeniors } = device as unknown as { linkedSeniors: Record<string, Fields> };
   // She was once signed in here, too.
@@ -365,7 +365,7 @@ test('without pushes, a man who manages his wife hears his own insulin, and read
   await ring(wife, { title: 'Metformin' });
   await press(page, 'I TOOK THEM');
   await expect(alarmOn(page)).toHaveAccessibleName('Metformin');
-  await expect(alarmOn(page)).toContainText('For Rose');
+  await expect(alarmOn(page)).toContainText('For Rosie');
 });
 
 test('an alarm over an open dialog is answered by keyboard; a snooze lets the other medicine ring on', async ({
