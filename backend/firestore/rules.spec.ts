@@ -365,6 +365,7 @@ describe('the door', () => {
       'an index in the other direction',
       [
         ['routineId', '==', '1'],
+        ['status', '==', 'upcoming'],
         ['scheduledTime', '>', 0]
       ],
       '',
