@@ -239,6 +239,7 @@ test('quick taps end on the right day with only its records; a new day shows by 
   await expect(card(page)).toContainText('Pill 5');
   await page.waitForTimeout(500);
   await expect(page.getByText(/^Pill \d$/)).toHaveText(['Pill 5']);
+  await expect(next).toBeInViewport({ ratio: 1 }); // Dates are the longest names of days.
 
   await page.clock.fastForward('24:00:00');
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
