@@ -24,7 +24,12 @@ const glyphs: Record<string, string> = {
   'friend-neighbor': 'coffee'
 };
 
-/** It brings its own ground, so that it can be seen in both themes. */
+/** It brings its own ground, so that it can be seen in both themes. Browsers tell a picture which one its page has. */
+const relationshipColors = `<style>
+svg { --ground: #e9e1fa; --ink: #33265a; --tint: #f4b183 }
+@media (prefers-color-scheme: dark) { svg { --ground: #2d2548; --ink: #e9e0fb; --tint: #b56f3f } }
+</style>`;
+
 function drawRelationship(path: string): string | undefined {
   const name = /\/relationship\/([\w-]+)\.svg$/.exec(path)?.[1] ?? '';
   if (!Object.hasOwn(glyphs, name)) return;
@@ -32,9 +37,10 @@ function drawRelationship(path: string): string | undefined {
   const file = new URL(`../../node_modules/@phosphor-icons/core/assets/duotone/${glyph}-duotone.svg`, import.meta.url);
   const lines = readFileSync(file, 'utf8')
     .replace(/^<svg[^>]*>|<\/svg>$/g, '')
-    .replaceAll('opacity="0.2"', 'fill="#f4b183"');
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256"><circle cx="128" cy="128" r="128" fill="#e9e1fa"/>
-<g fill="#33265a" transform="translate(51 51) scale(.6)">${lines}</g></svg>`;
+    .replaceAll('opacity="0.2"', 'style="fill:var(--tint)"');
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 256 256">${relationshipColors}
+<circle cx="128" cy="128" r="128" style="fill:var(--ground)"/>
+<g style="fill:var(--ink)" transform="translate(51 51) scale(.6)">${lines}</g></svg>`;
 }
 
 const portraits: Record<string, [drawing: string, ground: string]> = {
