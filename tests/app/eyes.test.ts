@@ -1,0 +1,91 @@
+// For poor eyes and unsteady hands: high contrast, a page at 400 %, double presses, and reports on paper.
+import type { Locator } from '@playwright/test';
+import { expect, test } from '../fixtures.ts';
+import { findDemoAccount } from '../helpers/people.ts';
+import { button, heading, open, wide } from '../helpers/screen.ts';
+
+/** As a hand that trembles does, near the right edge, where a card that opens shows other buttons. */
+async function pressTwice(control: Locator): Promise<void> {
+  await control.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await control.boundingBox())!;
+  const { mouse } = control.page();
+  await mouse.click(x + width - 24, y + height / 2);
+  await control.page().waitForTimeout(120);
+  await mouse.click(x + width - 20, y + height / 2 + 4);
+}
+
+test('a double press opens a card or a menu, and leaves it open', async ({ demoPerson, backend }) => {
+  const { page } = await demoPerson('margaret');
+  for (const [address, name] of [
+    ['/app/senior/care/', /Anna/],
+    ['/app/senior/routine/', /^Ramipril/]
+  ] as const) {
+    await open(page, address);
+    const card = page.getByRole('button', { name });
+    await pressTwice(card);
+    await expect(card).toHaveAttribute('aria-expanded', 'true');
+    await page.waitForTimeout(600);
+    await expect(page.getByRole('menu')).toHaveCount(0);
+    await pressTwice(button(page, 'More options'));
+    await page.waitForTimeout(600);
+    await expect(page.getByRole('menu')).toBeVisible();
+  }
+
+  await findDemoAccount(backend, 'anna');
+  const { page: caregiver } = await demoPerson('anna');
+  await open(caregiver, '/app/dashboard/');
+  const senior = caregiver.getByRole('button', { name: /^Margaret/ });
+  await pressTwice(senior);
+  await caregiver.waitForTimeout(600);
+  await expect(senior).toHaveAttribute('aria-expanded', 'true');
+  await button(caregiver, 'Collapse').click();
+  await expect(senior).toHaveAttribute('aria-expanded', 'false');
+});
+
+test("in the system's high contrast, icons and switches can be seen", async ({ demoPerson }) => {
+  const { page } = await demoPerson('margaret');
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ forcedColors: 'active', colorScheme, reducedMotion: 'reduce' });
+    await open(page, '/app/settings/notification-settings/');
+    const back = button(page, 'Go back');
+    const seen = await back.screenshot();
+    await back.locator('span').evaluate((icon) => (icon.style.visibility = 'hidden'));
+    expect(seen.equals(await back.screenshot())).toBe(false);
+
+    const vibration = page.getByRole('switch', { name: /^Vibration/ });
+    const track = vibration.locator('[aria-hidden] > span').last();
+    const colorOf = () => track.locator('..').evaluate((one) => getComputedStyle(one).backgroundColor);
+    const before = await colorOf();
+    await vibration.click();
+    await expect.poll(colorOf).not.toBe(before);
+  }
+});
+
+test('at 400 % most of the window is left to the page', async ({ demoPerson }) => {
+  const { page } = await demoPerson('margaret');
+  await page.setViewportSize({ width: 320, height: 200 });
+  await open(page, '/app/dashboard/');
+  await expect(heading(page)).toBeInViewport();
+  await page.mouse.move(160, 100);
+  await page.mouse.wheel(0, 300);
+  await expect(page.getByRole('banner')).not.toBeInViewport();
+  await expect(heading(page)).not.toBeInViewport();
+  await expect(page.getByRole('link', { name: 'Vitals' })).toBeInViewport({ ratio: 1 });
+  expect((await page.getByRole('navigation', { name: 'Main' }).boundingBox())!.height).toBeLessThan(50);
+});
+
+test('paper takes the whole width also from a browser that lays it out as the window', async ({
+  demoPerson,
+  backend
+}) => {
+  await findDemoAccount(backend, 'margaret');
+  const { page } = await demoPerson('anna');
+  await page.setViewportSize(wide);
+  await open(page, '/app/caregiver/notes/');
+  const entry = page.getByText('In good spirits').first();
+  await expect(entry).toBeVisible();
+  await page.emulateMedia({ media: 'print' });
+  expect((await page.locator('main .main > *').last().boundingBox())!.width).toBeGreaterThan(1000);
+  await page.goto('/app/caregiver/reports/');
+  await expect(page.getByRole('heading', { name: 'Margaret', exact: true })).toBeVisible();
+});
