@@ -6,9 +6,9 @@ const reach = 48;
 
 /**
  * For a button that opens something in its place, or the list of cards that do: the second press of a double tap must
- * not close it again, nor hit what has come up under the finger.
+ * not close it again, nor hit what has come up under the finger. Whoever has closed it meanwhile may open it at once.
  */
-export function ignoreSecondPress(area: HTMLElement): () => void {
+export function ignoreSecondPress(area: HTMLElement, isOpen = () => true): () => void {
   let latest: MouseEvent | undefined;
 
   return on(
@@ -18,6 +18,7 @@ export function ignoreSecondPress(area: HTMLElement): () => void {
       if (!press.detail) return; // Keys press without a pointer, and on purpose.
       const isSecond =
         !!latest &&
+        isOpen() &&
         press.timeStamp - latest.timeStamp < pause &&
         Math.hypot(press.clientX - latest.clientX, press.clientY - latest.clientY) < reach;
       latest = press;
