@@ -55,6 +55,11 @@ const pill = { status: 'executed', userAction: 'taken', scheduledTime: at(8) };
 test.each([
   ['stands while the next one is not over', [missed, { checkInRetryCount: 0, status: 'active' }], true],
   ['stands while only others answer, or she did before', [missed, { ...pill, seniorAnsweredAt: at(8) }], true],
+  [
+    'stands when only an old answer gets through',
+    [missed, { ...pill, seniorAnsweredAt: at(11), answerAge: 9e6 }],
+    true
+  ],
   ['is over with the next answer', [missed, answered], false],
   ['is over when she is heard of in person', [{ ...pill, seniorAnsweredAt: at(11) }, missed], false],
   ['is no missed dose', [answered, { ...pill, status: 'timeout' }], false]

@@ -85,7 +85,8 @@ export function isCheckInMissed(alerts: RoutineSchedule[]): boolean {
   const last = alerts.findLast((alert) => alert.checkInRetryCount !== undefined && isOver(alert));
   if (!last || outcomeOf(last) !== 'missed') return false;
   const missedAt = toMillis(last.resolvedAt ?? last.scheduledTime);
-  return !alerts.some(({ seniorAnsweredAt }) => toMillis(seniorAnsweredAt) > missedAt);
+  // An answer that waited for a network may come from before, and is sent without her.
+  return !alerts.some(({ seniorAnsweredAt, answerAge = 0 }) => toMillis(seniorAnsweredAt) - answerAge > missedAt);
 }
 
 const specialtyLabels: Partial<Record<string, string>> = {
