@@ -812,7 +812,9 @@ it('lets a TV answer, but only for its own senior', async () => {
   await respond({ deviceId: 'phone', userAction: 'skipped', scheduleId: null });
   await respond({ deviceId: 'phone', userAction: 'taken' });
   await becomes({ status: 'executed', phone: 'acknowledged', tablet: 'cancelled' });
-  expect(await get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'skipped' });
+  // Her family sees by it that she is up.
+  const seniorAnsweredAt = expect.any(String);
+  expect(await get(`routineSchedules/${id}`)).toMatchObject({ userAction: 'skipped', seniorAnsweredAt });
 
   await respond({ deviceId: 'phone', userAction: 'timeout', scheduleId: (await upcoming())[0]!.id });
   await passUntil('07:59');
