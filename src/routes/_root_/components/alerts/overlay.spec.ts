@@ -134,6 +134,12 @@ test('a call for help takes the place of another card, which then comes back; ot
   expect(ring).toHaveBeenLastCalledWith('note', 0);
   overlay.close();
   await vi.advanceTimersByTimeAsync(3000);
+  await show('chat', aNote('margaret_anna'));
+  enqueueAlert('help', { type: 'routine-alert' });
+  await show('help', aNote('rose_margaret'));
+  expect(shown()).toBe('help');
+  overlay.close();
+  await vi.advanceTimersByTimeAsync(3000);
   await show('chat', { userAction: 'taken' });
   await vi.advanceTimersByTimeAsync(3000);
   await show('morning');
