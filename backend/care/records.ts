@@ -12,7 +12,7 @@ export type Stored<Record> = Time extends Record
 
 export type End = 'taken' | 'skipped' | 'missed';
 
-/** What care itself needs to remember of an occurrence. Nobody else reads or writes it. */
+/** What care itself needs to remember of an occurrence. Nobody else writes it, and the app reads only `isTold`. */
 export type Memory = {
   /** When the present alarm began: at the due time, after a snooze, or when a check-in asked again. */
   startedAt: Date | null;

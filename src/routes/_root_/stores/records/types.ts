@@ -346,6 +346,8 @@ export type RoutineSchedule = {
   /** The same for an answer that corrects a time-out: the access rules see by it whether it was given in time. */
   answerAge?: number;
   checkInRetryCount?: number;
+  /** What the backend remembers; `isTold`: the caregivers have heard that nobody answers. */
+  care?: { isTold?: boolean };
   appointmentReminderLabel?: string;
   /** For an appointment: it comes before the visit, so nothing is missed when nobody answers. */
   isAdvanceReminder?: boolean;

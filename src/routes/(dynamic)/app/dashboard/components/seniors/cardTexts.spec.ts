@@ -50,10 +50,12 @@ test.each([
 const at = (hour: number) => new Date(2026, 2, 5, hour);
 const missed = { checkInRetryCount: 4, status: 'timeout', scheduledTime: at(8), resolvedAt: at(9) };
 const answered = { checkInRetryCount: 0, status: 'executed', userAction: 'taken', scheduledTime: at(10) };
+const told = { checkInRetryCount: 4, status: 'active', userAction: 'none', updatedAt: at(12), care: { isTold: true } };
 const pill = { status: 'executed', userAction: 'taken', scheduledTime: at(8) };
 
 test.each([
   ['stands while the next one is not over', [missed, { checkInRetryCount: 0, status: 'active' }], true],
+  ['stands from when the family hears of it', [answered, { ...pill, seniorAnsweredAt: at(11) }, told], true],
   ['stands while only others answer, or she did before', [missed, { ...pill, seniorAnsweredAt: at(8) }], true],
   [
     'stands when only an old answer gets through',

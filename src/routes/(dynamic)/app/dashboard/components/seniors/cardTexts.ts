@@ -76,15 +76,19 @@ export function getAlertStatus(alert: RoutineSchedule): { label: string; color: 
 export const missedFirst = (alerts: RoutineSchedule[]): RoutineSchedule[] =>
   alerts.toSorted((a, b) => Number(outcomeOf(b) === 'missed') - Number(outcomeOf(a) === 'missed'));
 
+/** Caregivers hear of it while the last attempt still rings. Whoever puts that card away looks at the dashboard next. */
+const isUnanswered = (alert: RoutineSchedule): boolean =>
+  outcomeOf(alert) === 'missed' || (alert.status === 'active' && alert.userAction === 'none' && !!alert.care?.isTold);
+
 /**
  * Whether the last check-in that is over had no answer, and the senior hasn't answered anything in person since. Only
  * check-ins count their attempts.
  */
 export function isCheckInMissed(alerts: RoutineSchedule[]): boolean {
-  const isOver = (alert: RoutineSchedule) => ['taken', 'skipped', 'missed'].includes(outcomeOf(alert));
+  const isOver = (alert: RoutineSchedule) => isUnanswered(alert) || ['taken', 'skipped'].includes(outcomeOf(alert));
   const last = alerts.findLast((alert) => alert.checkInRetryCount !== undefined && isOver(alert));
-  if (!last || outcomeOf(last) !== 'missed') return false;
-  const missedAt = toMillis(last.resolvedAt ?? last.scheduledTime);
+  if (!last || !isUnanswered(last)) return false;
+  const missedAt = toMillis(last.resolvedAt ?? last.updatedAt);
   // An answer that waited for a network may come from before, and is sent without her.
   return !alerts.some(({ seniorAnsweredAt, answerAge = 0 }) => toMillis(seniorAnsweredAt) - answerAge > missedAt);
 }
