@@ -22,8 +22,8 @@ function isUnanswered({ status, userAction = 'none', snoozedUntil, isDeleted }: 
  * Leaves word that somebody hasn't answered, beside the alarm: that closes by itself, may not get its turn behind others,
  * and is gone with a reload.
  */
-export function tellMissed(scheduleId: string, text = ''): void {
-  if (text) leaveMessage({ id: `missed ${scheduleId}`, text, scheduleId });
+export function tellMissed(scheduleId: string, text = '', at?: number): void {
+  if (text) leaveMessage({ id: `missed ${scheduleId}`, text, at, scheduleId });
 }
 
 export const forgetMissed = (scheduleId: string): void => takeBackMessages((one) => one.scheduleId === scheduleId);
