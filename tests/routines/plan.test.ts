@@ -5,7 +5,7 @@ import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { expectAtEase } from '../helpers/ease.ts';
 import { cutOffCode, setLine } from '../helpers/lines.ts';
 import { createAccount, keepSignedIn, manageSenior } from '../helpers/people.ts';
-import { aSilentRoutine } from '../helpers/records.ts';
+import { aRoutine, aSilentRoutine } from '../helpers/records.ts';
 import { toaster } from '../helpers/screen.ts';
 
 /** A moment of the day that lies so many days from today. */
@@ -130,6 +130,8 @@ test('the plan says that routines are paused, and that no alarm rings in this br
     profile: { notificationSettings: { appNotificationEnabled: false } }
   });
   await backend.documents.set('routines/pills', aSilentRoutine(uid, 'Ramipril'));
+  const lastVisit = { frequencyType: 'one-time-only', specificDate: at(12, 0, -9) };
+  await backend.documents.set('routines/visit', aRoutine(uid, 'Dr. Weber', lastVisit));
   await page.goto('/app/dashboard/');
   const paused = page.getByText('Your routines are paused.');
   await expect(page.getByText('Your day is clear')).toBeVisible();

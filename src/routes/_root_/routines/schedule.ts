@@ -1,5 +1,7 @@
 import { dateText } from '#lib/multi/utils/days.ts';
 import type { Clock } from '#stores/records/clocks.ts';
+import { toMillis } from '#stores/records/times.ts';
+import type { Routine } from '#stores/records/types.ts';
 
 /* When a routine rings, in words, and the days and hours it is made of. */
 
@@ -84,4 +86,11 @@ export const isDateBeforeToday = (date: string, clock: Clock) => date < dateText
 export function isDateTimeInPast(date: string, time: string | undefined, clock: Clock): boolean {
   if (date !== dateText(clock.today)) return isDateBeforeToday(date, clock);
   return !!time && formatTimeOfDay(time) <= clock.now;
+}
+
+/** Whether the last day of a routine is over. It stays in the list, and nobody has paused it. */
+export function hasEnded({ frequencyType, specificDate, specificDates, endDate }: Routine, clock: Clock): boolean {
+  const days = { 'one-time-only': [specificDate], 'specific-dates': specificDates }[frequencyType] ?? [endDate];
+  const last = Math.max(...days.map((day) => toMillis(day)));
+  return last > 0 && isDateBeforeToday(new Date(last).toISOString().slice(0, 10), clock);
 }
