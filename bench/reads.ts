@@ -7,8 +7,8 @@ import { aMedicine } from './senior.ts';
 const hour = 3_600_000;
 const day = 24 * hour;
 
-/** What care reads to ring the last of so many daily pills, and to take the answer. */
-async function countReads(pills: number): Promise<string> {
+/** What care reads for the last of so many daily pills, and for its answer. Some people tick theirs off before it rings. */
+async function countReads(pills: number, isEarly = false): Promise<string> {
   const begin = Date.UTC(2026, 0, 1);
   const { documents, plan, play } = createStage({} as Context, new Date(begin), new Date(begin + pills * day));
   const query = documents.query.bind(documents);
@@ -21,9 +21,10 @@ async function countReads(pills: number): Promise<string> {
   documents.commit([{ set: 'routines/pill', data: aMedicine('margaret', 'Ramipril', new Date(begin + 8 * hour)) }]);
   for (let pill = 0; pill < pills; pill++) {
     plan(begin + pill * day, () => (reads = 0));
-    plan(begin + pill * day + 8 * hour, (now) => {
-      const [ringing] = query('routineSchedules', { where: [['status', '==', 'active']] });
-      documents.commit([{ update: ringing!.path, data: { userAction: 'taken', updatedAt: now } }]);
+    plan(begin + pill * day + (isEarly ? 7 : 8) * hour, (now) => {
+      const [dose] = query('routineSchedules', { where: [['status', '==', isEarly ? 'upcoming' : 'active']] });
+      const answer = { userAction: 'taken', ...(isEarly && { status: 'executed', resolvedAt: now }) };
+      documents.commit([{ update: dose!.path, data: { ...answer, updatedAt: now } }]);
     });
   }
   await play();
@@ -34,6 +35,7 @@ export async function measureReads(): Promise<void> {
   printTable([
     ['An alarm and its answer', 'records read'],
     ['after a month', await countReads(30)],
-    ['after five years', await countReads(5 * 365)]
+    ['after five years', await countReads(5 * 365)],
+    ['after five years, answered early', await countReads(5 * 365, true)]
   ]);
 }
