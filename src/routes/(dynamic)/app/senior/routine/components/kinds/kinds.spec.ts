@@ -103,6 +103,7 @@ test.each<[RoutineTypeCode, Partial<RoutineValues>, string]>([
   expect(routineForms[kind].preview(valuesOf(kind, entered))).toBe(preview);
 });
 
+const onNewYear = { frequencyType: 'one-time-only', specificDate: new Date('2100-01-01T12:00Z') };
 test.each<[string, boolean, Partial<Routine>, Partial<RoutineValues>?]>([
   ['the same pill', true, {}],
   ['one a little later', true, { time: '08:30' }],
@@ -114,6 +115,13 @@ test.each<[string, boolean, Partial<Routine>, Partial<RoutineValues>?]>([
     false,
     { frequencyType: 'select-days', selectedDays: ['monday'] },
     { frequencyType: 'select-days', selectedDays: ['Tu'] }
+  ],
+  ['one for a single date', true, onNewYear],
+  [
+    'one for another date',
+    false,
+    onNewYear,
+    { frequencyType: 'specific-dates', specificDates: ['2100-01-02', '2100-01-08'] }
   ],
   ['a paused one', false, { isActive: false }],
   ['a course that is over', false, { endDate: new Date(2020, 0, 1) }],

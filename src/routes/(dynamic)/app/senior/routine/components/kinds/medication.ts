@@ -3,19 +3,31 @@ import { getRoutineSummary } from '#routines/routineSummary.ts';
 import { frequencyText } from '#routines/schedule.ts';
 import { clockIn } from '#stores/records/clocks.ts';
 import type { Routine } from '#stores/records/types.ts';
-import { WEEKDAY_SHORT_CODES } from '#ui/pickers/dateValues.ts';
+import { WEEKDAY_SHORT_CODES, type WeekdayShortCode } from '#ui/pickers/dateValues.ts';
 import type { RoutineForm } from '../form/routineForm.ts';
 import { findWarning, readValues, type RoutineValues } from '../form/routineValues.ts';
 
 const minutesOf = (time: string) => Number(time.split(':')[0]) * 60 + Number(time.split(':')[1]);
 const minutesApart = ({ frequencyType, intervalValue }: RoutineValues) =>
   frequencyType === 'every-x-hours' ? intervalValue * 60 : 24 * 60;
-const daysOf = ({ frequencyType, selectedDays }: RoutineValues) =>
-  frequencyType === 'select-days' ? selectedDays : WEEKDAY_SHORT_CODES;
+const datesOf = ({ frequencyType, specificDate, specificDates }: RoutineValues): string[] | undefined =>
+  ({ 'one-time-only': [specificDate], 'specific-dates': specificDates })[frequencyType];
+const weekdayOf = (date: string) => WEEKDAY_SHORT_CODES[(new Date(date).getUTCDay() + 6) % 7]!;
+const weekdaysOf = (values: RoutineValues): readonly WeekdayShortCode[] =>
+  values.frequencyType === 'select-days'
+    ? values.selectedDays
+    : (datesOf(values)?.map(weekdayOf) ?? WEEKDAY_SHORT_CODES);
+
+function haveOneDay(one: RoutineValues, other: RoutineValues): boolean {
+  const [dates, others] = [datesOf(one), datesOf(other)];
+  // A dose that changes from week to week is entered date by date.
+  if (dates && others) return dates.some((date) => others.includes(date));
+  return weekdaysOf(one).some((day) => weekdaysOf(other).includes(day));
+}
 
 /** Whether both ring within the same hour of some day. */
 function ringTogether(one: RoutineValues, other: RoutineValues): boolean {
-  if (!daysOf(one).some((day) => daysOf(other).includes(day))) return false;
+  if (!haveOneDay(one, other)) return false;
   const span = Math.min(minutesApart(one), minutesApart(other));
   const distance = Math.abs(minutesOf(one.time) - minutesOf(other.time)) % span;
   return Math.min(distance, span - distance) < 60;
