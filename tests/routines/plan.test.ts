@@ -106,6 +106,14 @@ test("after the day's last dose a further press doesn't take tomorrow's, unless 
   await expect(taken(page)).not.toHaveAttribute('aria-disabled');
   await taken(page).click();
   await expect.poll(() => backend.documents.get('routineSchedules/vitamins')).toMatchObject({ userAction: 'taken' });
+  await backend.documents.set('routineSchedules/vitamins2', aSchedule(uid, 'vitamins', at(8, 36, 1)));
+  await expect(card(page)).toContainText('Vitamin D');
+  await page.clock.fastForward('01:00');
+  await expect(taken(page)).not.toHaveAttribute('aria-disabled');
+  await taken(page).click();
+  await expect(page.getByRole('alertdialog', { name: 'Vitamin D' })).toBeVisible();
+  await backend.documents.update('routineSchedules/vitamins2', { status: 'executed', userAction: 'taken' });
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
   await expect(taken(page)).not.toHaveAttribute('aria-disabled');
   await taken(page).click();
