@@ -533,7 +533,7 @@ it('asks the caregivers once to arrange the ride to a visit', async () => {
   expect(await pushes('note-outcome')).toEqual([]);
   await pass(4 * 24 * 60);
   expect(await pushes('note-outcome')).toMatchObject([
-    { to: 'token-laptop', text: expect.stringContaining('needs a ride') }
+    { to: 'token-laptop', data: { about: 'ride pills' }, text: expect.stringContaining('needs a ride') }
   ]);
 });
 

@@ -46,8 +46,9 @@ export function createNews({ documents }: Pick<Context, 'documents'>, people: Pe
       people.tell(personId, { data: { type, scheduleId, seniorProfileId }, notification });
     },
 
-    tell(personId: string, notification: Words): void {
-      people.tell(personId, { data: { type: 'note-outcome' }, notification });
+    /** Later news `about` the same takes the place of the former: a visit that was moved needs one ride. */
+    tell(personId: string, notification: Words, about?: string): void {
+      people.tell(personId, { data: { type: 'note-outcome', ...(about && { about }) }, notification });
     },
 
     mention(personId: string, notification: Words): void {

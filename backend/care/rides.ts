@@ -35,7 +35,8 @@ export function createRides(
     const moment = `${textOf(appointmentDate)} at ${textOf(time)}`;
     const body = [textOf(title), moment, textOf(appointmentLocation)].filter(Boolean).join(' · ');
     for (const link of links) {
-      news.tell(link.caregiverProfileId!, { title: `${seniorName(link, senior)} needs a ride`, body });
+      const words = { title: `${seniorName(link, senior)} needs a ride`, body };
+      news.tell(link.caregiverProfileId!, words, `ride ${routineId}`);
     }
   };
 }

@@ -20,3 +20,19 @@ test.each([
   expect(get(standingMessages).map(({ text }) => text)).toEqual(standing);
   expect(toast.getActiveToasts().map(({ title }) => title)).toEqual(brief);
 });
+
+test('a visit that was moved needs one ride', () => {
+  vi.useFakeTimers();
+  profile.set({ id: 'anna' } as Profile);
+  standingMessages.set([]);
+  for (const [about, body] of [
+    ['visit', '10:30'],
+    ['other', '12:00'],
+    ['visit', '15:00']
+  ] as const) {
+    vi.advanceTimersByTime(1);
+    handleForegroundMessage({ data: { type: 'note-outcome', about }, notification: { title: 'Ride', body } });
+  }
+  vi.useRealTimers();
+  expect(get(standingMessages).map(({ text }) => text)).toEqual(['Ride: 15:00', 'Ride: 12:00']);
+});

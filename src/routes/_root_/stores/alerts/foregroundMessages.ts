@@ -22,10 +22,13 @@ import { activateAlertListener } from './webAlerts.ts';
  * all devices (`links/liveLinks.ts`).
  */
 
-function tell({ title = 'Note Update', body = '' }: PushMessage['notification'] = {}, isBrief = false): void {
+function tell(
+  { title = 'Note Update', body = '' }: PushMessage['notification'] = {},
+  { isBrief, about }: Record<string, string> = {}
+): void {
   const text = `${title}: ${body}`;
   if (isBrief) toast.info(text, { duration: 8 * timeUnits.SECOND });
-  else leaveMessage({ id: text, text });
+  else leaveMessage({ id: about ?? text, text });
 }
 
 /** Messages for somebody else, or about a stranger, come to nothing. */
@@ -40,7 +43,7 @@ export function handleForegroundMessage({ data = {}, notification }: PushMessage
     playNotificationSound();
   } else if (type === 'note-outcome') {
     if (scheduleId) tellMissed(scheduleId, notification?.body);
-    else tell(notification, !!data.isBrief);
+    else tell(notification, data);
     playNotificationSound();
   } else if (type === 'identify-device') {
     const { deviceModel = 'Unknown', deviceName = 'Unknown', devicePriority = 'primary' } = data;
