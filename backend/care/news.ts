@@ -22,7 +22,14 @@ export const contactRequest = (profileLinkId: string, noteText: string, now: Dat
   data: { hasPendingContactRequest: true, contactRequestMessage: noteText, contactRequestedAt: now, updatedAt: now }
 });
 
-export function createNews({ documents }: Pick<Context, 'documents'>, people: People) {
+export function createNews({ documents, clock }: Pick<Context, 'documents' | 'clock'>, people: People) {
+  /** With its hour, as a computer that slept hears of it the next morning. */
+  const outcomeOf = (about?: string) => ({
+    type: 'note-outcome',
+    sentAt: clock.now().toISOString(),
+    ...(about && { about })
+  });
+
   return {
     callForHelp(link: Link, seniorNickname: string, noteText: string, now: Date): void {
       const { seniorProfileId, caregiverProfileId } = link;
@@ -46,13 +53,16 @@ export function createNews({ documents }: Pick<Context, 'documents'>, people: Pe
       people.tell(personId, { data: { type, scheduleId, seniorProfileId }, notification });
     },
 
-    /** Later news `about` the same takes the place of the former: a visit that was moved needs one ride. */
+    /**
+     * Of one subject only the last word holds: who first wanted to look at a note later may have read it since, and a visit
+     * that needs a ride may have another hour.
+     */
     tell(personId: string, notification: Words, about?: string): void {
-      people.tell(personId, { data: { type: 'note-outcome', ...(about && { about }) }, notification });
+      people.tell(personId, { data: outcomeOf(about), notification });
     },
 
-    mention(personId: string, notification: Words): void {
-      people.tell(personId, { data: { type: 'note-outcome', isBrief: 'yes' }, notification });
+    mention(personId: string, notification: Words, about: string): void {
+      people.tell(personId, { data: { ...outcomeOf(about), isBrief: 'yes' }, notification });
     }
   };
 }

@@ -52,7 +52,7 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
     return routineEvent(occurrence, routine, outcome, { senior, snoozeDuration: settings.snoozeDuration, now });
   }
 
-  function ofNote(occurrence: Occurrence, outcome: Outcome, now: Date): Report {
+  function ofNote(noteId: string, occurrence: Occurrence, outcome: Outcome, now: Date): Report {
     const link = documents.get<Link>(`profileLinks/${occurrence.profileLinkId}`);
     if (!link?.seniorProfileId || !link.caregiverProfileId) return silence;
     const direction = directionOf(occurrence, link);
@@ -85,7 +85,9 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
         const title = `${name} ${answerWords[outcome] ?? answerWords.later}`;
         // Somebody may count on whoever didn't answer, or only later will.
         const say = outcome === 'taken' ? news.mention : news.tell;
-        for (const id of new Set([sender, occurrence.sentByProfileId ?? sender])) say(id, { title, body: text });
+        for (const id of new Set([sender, occurrence.sentByProfileId ?? sender])) {
+          say(id, { title, body: text }, `note ${noteId}`);
+        }
       }
     };
   }
@@ -125,7 +127,7 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
     about(id: string, occurrence: Occurrence, routine: Partial<Routine> | undefined, step: Step, now: Date): Report {
       const { outcome, isMissed = false, isLate, care } = step;
       if (occurrence.isTestMode) return silence;
-      if (occurrence.alertType === 'note') return outcome ? ofNote(occurrence, outcome, now) : silence;
+      if (occurrence.alertType === 'note') return outcome ? ofNote(id, occurrence, outcome, now) : silence;
       if (!routine || (occurrence.isAdvanceReminder && (isMissed || outcome === 'missed'))) return silence;
       const isUntold = outcome === 'missed' && !care.isTold;
       return {

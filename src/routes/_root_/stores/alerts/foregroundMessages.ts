@@ -3,7 +3,8 @@ import { toast } from 'svelte-sonner';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { enqueueAlert, isLinkedProfile } from './alertQueue.ts';
 import { profile } from '../records/declarations.ts';
-import { leaveMessage } from '../records/standingMessages.ts';
+import { leaveMessage, takeBackMessages } from '../records/standingMessages.ts';
+import { toMillis } from '../records/times.ts';
 import { identifyDeviceData } from '../devices/identifyDevice.ts';
 import { tellMissed } from './missedDoses.ts';
 import { playNotificationSound } from './notificationSound.ts';
@@ -22,13 +23,13 @@ import { activateAlertListener } from './webAlerts.ts';
  * all devices (`links/liveLinks.ts`).
  */
 
-function tell(
-  { title = 'Note Update', body = '' }: PushMessage['notification'] = {},
-  { isBrief, about }: Record<string, string> = {}
-): void {
+function tell({ data: { about, isBrief, sentAt } = {}, notification = {} }: PushMessage): void {
+  const { title = 'Note Update', body = '' } = notification;
   const text = `${title}: ${body}`;
-  if (isBrief) toast.info(text, { duration: 8 * timeUnits.SECOND });
-  else leaveMessage({ id: about ?? text, text });
+  const id = about ?? text;
+  if (!isBrief) return leaveMessage({ id, text, at: toMillis(sentAt) || Date.now() });
+  takeBackMessages((one) => one.id === id);
+  toast.info(text, { duration: 8 * timeUnits.SECOND });
 }
 
 /** Messages for somebody else, or about a stranger, come to nothing. */
@@ -39,11 +40,11 @@ export function handleForegroundMessage({ data = {}, notification }: PushMessage
 
   if (type === 'note-simple') {
     const title = data.caregiverTitle || data.caregiverName || 'Senior';
-    if (!data.isRequest) tell({ title, body: data.noteText || 'You have a message' });
+    if (!data.isRequest) tell({ notification: { title, body: data.noteText || 'You have a message' } });
     playNotificationSound();
   } else if (type === 'note-outcome') {
     if (scheduleId) tellMissed(scheduleId, notification?.body);
-    else tell(notification, data);
+    else tell({ data, notification });
     playNotificationSound();
   } else if (type === 'identify-device') {
     const { deviceModel = 'Unknown', deviceName = 'Unknown', devicePriority = 'primary' } = data;

@@ -16,7 +16,7 @@ const fromNow = (milliseconds: number) => new Date(Date.now() + milliseconds);
 
 test.each<[name: string, record: Partial<RoutineSchedule> | null, stands: boolean]>([
   ['rings', { status: 'active' }, true],
-  ['ended without an answer', { status: 'timeout' }, true],
+  ['ended without an answer', { status: 'timeout', scheduledTime: fromNow(-1) }, true],
   ['was still to come when the page last heard of it', { status: 'upcoming' }, true],
   ['was put off when the page last heard of it', { status: 'snoozed', snoozedUntil: fromNow(-1) }, true],
   ['was put off', { status: 'snoozed', snoozedUntil: fromNow(60_000) }, false],

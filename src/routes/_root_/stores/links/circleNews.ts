@@ -1,8 +1,8 @@
 import { get } from 'svelte/store';
 import { canManageProfile } from './careCircle.ts';
 import { areLinksKnown } from './liveLinks.ts';
-import { knownCaregivers, profileLinks, user } from '../records/declarations.ts';
-import { leaveMessage } from '../records/standingMessages.ts';
+import { knownCaregivers, profile, profileLinks, standingMessages } from '../records/declarations.ts';
+import { leaveMessage, takeBackMessages } from '../records/standingMessages.ts';
 import { toMillis } from '../records/times.ts';
 
 /**
@@ -12,28 +12,35 @@ import { toMillis } from '../records/times.ts';
  */
 export function followCircle(isLooking: () => boolean): () => void {
   function compare(): void {
-    if (!get(areLinksKnown)) return;
-    const links = get(profileLinks).filter(({ seniorProfileId }) => seniorProfileId === get(user)?.uid);
+    // A sign-out in another tab empties the lists here, too, the profile first. Nobody has gone.
+    const own = get(profile);
+    if (!own || !get(areLinksKnown)) return;
+    const links = get(profileLinks).filter(({ seniorProfileId }) => seniorProfileId === own.id);
     const known = get(knownCaregivers);
-    const isSame = known?.length === links.length && links.every(({ id }) => known.some((one) => one.id === id));
-    if (isSame) return;
-    knownCaregivers.set(links.map(({ id, title, resolvedNickname }) => ({ id, name: title || resolvedNickname })));
-    // On a new device everybody would pass for new.
-    if (!known || isLooking()) return;
-    for (const { id, name } of known) {
-      if (links.some((link) => link.id === id)) continue;
-      leaveMessage({ id: `circle ${id}`, text: `${name} is no longer your caregiver.` });
+    const present = links.map(({ id, title, resolvedNickname }) => ({ id, name: title || resolvedNickname }));
+    if (JSON.stringify(present) !== JSON.stringify(known)) knownCaregivers.set(present);
+    if (!known) return; // On a new device everybody would pass for new.
+    const gone = known.filter(({ id }) => !links.some((link) => link.id === id));
+    const come = links.filter(({ id }) => !known.some((one) => one.id === id));
+    // She may have followed the advice: what was told of them before is no longer true.
+    takeBackMessages(({ id }) => [...gone, ...come].some((one) => id === `circle ${one.id}`));
+    const news = isLooking() ? { gone: [], come: [] } : { gone, come };
+    // It also stands in the profile of somebody whom they look after, and must not seem to be about that person's circle.
+    const [address, place] = own.isCaregiver ? [`For ${own.nickname}: `, ' in your own profile'] : ['', ''];
+    for (const { id, name } of news.gone) {
+      leaveMessage({ id: `circle ${id}`, text: `${address}${name} is no longer your caregiver.` });
     }
-    for (const link of links) {
-      if (known.some(({ id }) => id === link.id)) continue;
+    // On a bad line the name comes later than the link, and she may change what they can do.
+    const told = links.filter((link) => get(standingMessages).some(({ id }) => id === `circle ${link.id}`));
+    for (const link of [...news.come, ...told]) {
       const right = canManageProfile(link) ? 'can manage your profile' : 'can see your records';
-      const advice = `If you don't know them, delete them under "Care".`;
-      const text = `${link.resolvedNickname} is now your caregiver and ${right}. ${advice}`;
+      const advice = `If you don't know them, delete them under "Care"${place}.`;
+      const text = `${address}${link.resolvedNickname} is now your caregiver and ${right}. ${advice}`;
       leaveMessage({ id: `circle ${link.id}`, text, at: toMillis(link.createdAt) });
     }
   }
 
-  const stops = [areLinksKnown.subscribe(compare), profileLinks.subscribe(compare)];
+  const stops = [areLinksKnown, profile, profileLinks].map((store) => store.subscribe(compare));
   return () => {
     for (const stop of stops) stop();
   };

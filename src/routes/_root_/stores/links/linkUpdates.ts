@@ -50,7 +50,8 @@ export function clearPendingAccessRequest(linkId: string): Promise<void> {
 export function clearPendingContactRequest(linkId: string): Promise<void> {
   return changeLink('clearPendingContactRequest', linkId, {
     hasPendingContactRequest: false,
-    contactRequestMessage: ''
+    contactRequestMessage: '',
+    contactRequestedAt: null
   });
 }
 
