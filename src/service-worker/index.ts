@@ -48,7 +48,10 @@ self.addEventListener('notificationclick', (event) => {
 });
 
 async function handleBackgroundMessage(message: MessagePayload): Promise<void> {
-  const isInForeground = (await findWindows()).some(({ visibilityState }) => visibilityState === 'visible');
+  const windows = await findWindows();
+  // The push client tells only pages in sight. On the others its reader finds it when they come back.
+  for (const window of windows) window.postMessage({ unseenPush: message });
+  const isInForeground = windows.some(({ visibilityState }) => visibilityState === 'visible');
   console.log('[firebase-messaging-sw]', isInForeground ? 'The app is open.' : 'Notifications are disabled.', message);
 }
 

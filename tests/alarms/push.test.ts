@@ -128,6 +128,21 @@ test('an open page rings without permission, then by push; a notification can be
   await expect.poll(() => backend.documents.get('routineSchedules/third')).toMatchObject({ userAction: 'taken' });
   await expect(page).toHaveURL('/app/senior/routine/');
 
+  // Whoever looks at another tab finds on their return what was told meanwhile.
+  await worker!.evaluate(() => {
+    const { Clients } = self as any; // eslint-disable-line @typescript-eslint/no-explicit-any
+    const { matchAll } = Clients.prototype;
+    Clients.prototype.matchAll = async function (...options: unknown[]) {
+      Clients.prototype.matchAll = matchAll;
+      const [{ url }] = await matchAll.apply(this, options);
+      return [{ url, visibilityState: 'hidden' }];
+    };
+  });
+  const words = { title: 'Anna did not answer your note', body: 'Help me' };
+  const news = JSON.stringify({ from: '1', data: { type: 'note-outcome' }, notification: words });
+  await devTools.send('ServiceWorker.deliverPushMessage', { origin: backend.url, registrationId, data: news });
+  await expect(page.getByRole('list', { name: 'Messages' })).toContainText('did not answer your note: Help me');
+
   // What is sent to her shows to nobody who sits there next, not even without a network.
   await page.goto('/app/settings/privacy-security/');
   await page.getByRole('button', { name: /^Logout/ }).click();

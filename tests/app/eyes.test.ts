@@ -14,7 +14,10 @@ async function pressTwice(control: Locator): Promise<void> {
   await mouse.click(x + width - 20, y + height / 2 + 4);
 }
 
-test('a double press opens a card or a menu, and leaves it open', async ({ demoPerson, backend }) => {
+test('a double press opens a card or a menu and leaves it open, and closes one message', async ({
+  demoPerson,
+  backend
+}) => {
   const { page } = await demoPerson('margaret');
   for (const [address, name] of [
     ['/app/senior/care/', /Anna/],
@@ -30,6 +33,16 @@ test('a double press opens a card or a menu, and leaves it open', async ({ demoP
     await page.waitForTimeout(600);
     await expect(page.getByRole('menu')).toBeVisible();
   }
+
+  // What moves up when the last message goes was not meant.
+  await page.evaluate(() => {
+    localStorage.setItem('stores.standingMessages', JSON.stringify([{ id: '1', text: 'A ride', at: Date.now() }]));
+  });
+  await open(page, '/app/dashboard/');
+  await pressTwice(button(page, 'Close'));
+  await page.waitForTimeout(600);
+  await expect(button(page, 'Close')).toHaveCount(0);
+  await expect(heading(page)).toHaveText('Today');
 
   await findDemoAccount(backend, 'anna');
   const { page: caregiver } = await demoPerson('anna');
@@ -61,8 +74,8 @@ test("in the system's high contrast, icons and switches can be seen", async ({ d
   }
 });
 
-test('at 400 % most of the window is left to the page', async ({ demoPerson }) => {
-  const { page } = await demoPerson('margaret');
+test('at 400 % most of the window is left to the page, also while messages wait', async ({ demoPerson }) => {
+  const { page, context } = await demoPerson('margaret');
   await page.setViewportSize({ width: 320, height: 200 });
   await open(page, '/app/dashboard/');
   await expect(heading(page)).toBeInViewport();
@@ -72,6 +85,20 @@ test('at 400 % most of the window is left to the page', async ({ demoPerson }) =
   await expect(heading(page)).not.toBeInViewport();
   await expect(page.getByRole('link', { name: 'Vitals' })).toBeInViewport({ ratio: 1 });
   expect((await page.getByRole('navigation', { name: 'Main' }).boundingBox())!.height).toBeLessThan(50);
+
+  const otherTab = await context.newPage();
+  await otherTab.goto('/favicon.svg');
+  await otherTab.evaluate(
+    (texts) => {
+      const messages = texts.map((text) => ({ id: text, text, at: Date.now() }));
+      localStorage.setItem('stores.standingMessages', JSON.stringify(messages));
+    },
+    ['Your ride has come', 'Nobody has answered']
+  );
+  await expect(page.getByText('Your ride has come')).toBeInViewport();
+  await page.setViewportSize({ width: 667, height: 320 }); // A phone on its side.
+  await page.mouse.wheel(0, 300);
+  await expect(page.getByRole('banner')).not.toBeInViewport();
 });
 
 test('paper takes the whole width also from a browser that lays it out as the window', async ({

@@ -1,7 +1,8 @@
 import * as env from '$app/env/public';
 import { dev } from '$app/env';
+import { on } from 'svelte/events';
 import { loadMessaging } from '../services/backend.ts';
-import type { PushClient } from './pushTypes.ts';
+import type { PushClient, PushMessage } from './pushTypes.ts';
 
 /*
  * How pushes reach an open page: from Firebase Cloud Messaging, or, with the local backend, through a socket that needs
@@ -61,7 +62,19 @@ async function openFirebaseClient(): Promise<PushClient | null> {
         return request();
       }
     },
-    onMessage: (handleMessage) => messaging.onMessage(client, handleMessage)
+    onMessage(handleMessage) {
+      const stops = [
+        messaging.onMessage(client, handleMessage),
+        // While nobody sees the page, the worker passes messages on.
+        on(navigator.serviceWorker, 'message', (event) => {
+          const { unseenPush } = ((event as MessageEvent).data ?? {}) as { unseenPush?: PushMessage };
+          if (unseenPush) handleMessage(unseenPush);
+        })
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    }
   };
 }
 

@@ -1,9 +1,10 @@
 import { generateVisitorId } from '#lib/app-template/stores/visitor.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
-import type { AccessLevelCode, LinkCodeDefaults } from '../records/types.ts';
+import { toMillis } from '../records/times.ts';
+import type { AccessLevelCode, LinkCodeDefaults, ProfileLink } from '../records/types.ts';
 import { writeProfile } from '../services/writeProfile.ts';
-import { writeFields } from '../services/writes.ts';
+import { updateRecordIf, writeFields } from '../services/writes.ts';
 import { canManageProfile } from './careCircle.ts';
 
 const clientError = errorReporter('_root_/stores/profileLinks');
@@ -47,12 +48,15 @@ export function clearPendingAccessRequest(linkId: string): Promise<void> {
   return changeLink('clearPendingAccessRequest', linkId, { hasPendingFullAccessRequest: false });
 }
 
-export function clearPendingContactRequest(linkId: string): Promise<void> {
-  return changeLink('clearPendingContactRequest', linkId, {
-    hasPendingContactRequest: false,
-    contactRequestMessage: '',
-    contactRequestedAt: null
-  });
+/** When the request was left that lies on a link. */
+export const requestTimeOf = ({ contactRequestedAt, updatedAt }: Partial<ProfileLink>): number =>
+  toMillis(contactRequestedAt ?? updatedAt);
+
+/** Only the request of that moment: a later one may not have reached this device yet, and nobody has read it. */
+export function clearPendingContactRequest(linkId: string, at: number): Promise<void> {
+  const changes = { hasPendingContactRequest: false, contactRequestMessage: '', contactRequestedAt: null };
+  const writing = updateRecordIf('profileLinks', linkId, (link) => !!link && requestTimeOf(link) === at, changes);
+  return reportFailure('clearPendingContactRequest', { linkId }, writing);
 }
 
 /** New codes for both roles. They hold the time, so the pause keeps them apart. */
