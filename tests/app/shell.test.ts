@@ -117,6 +117,17 @@ for (const [what, files] of [
   });
 }
 
+test('a page whose style sheets did not arrive gets them when the line is back', async ({ newPerson }) => {
+  const { page } = await newPerson({ role: 'senior' });
+  const sheets = /\.css$/;
+  await cutOff(page, sheets);
+  await page.goto('/app/settings/');
+  const settings = page.getByRole('heading', { name: 'Settings' });
+  await expect(settings).not.toHaveCSS('font-family', /Roboto/);
+  await page.unroute(sheets);
+  await expect(settings).toHaveCSS('font-family', /Roboto/);
+});
+
 test('without a network a member stays signed in, and everything catches up when it returns', async ({
   newPerson,
   backend,
