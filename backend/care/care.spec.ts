@@ -711,10 +711,12 @@ it('carries notes both ways, and their answers back', async () => {
     expect(await ida.call('triggerNoteAlert', request)).toEqual({ result: { deviceCount: 1 } });
     const toCarl = (await pushes('note')).at(-1);
     expect(toCarl).toMatchObject({ to: 'token-carl', data: { targetProfileId: carl.uid } });
-    await update(`routineSchedules/${toCarl!.data!.scheduleId}`, { userAction });
+    const call = `routineSchedules/${toCarl!.data!.scheduleId}`;
+    await update(call, { userAction });
     await pass(3);
+    const left = { hasPendingContactRequest: true, contactRequestedAt: (await get(call))!.scheduledTime };
     const isLeft = userAction === 'none';
-    expect(await get(`profileLinks/${linkId}`)).toMatchObject({ hasPendingContactRequest: isLeft });
+    expect(await get(`profileLinks/${linkId}`)).toMatchObject(isLeft ? left : { hasPendingContactRequest: false });
   }
 
   await vi.waitFor(async () =>

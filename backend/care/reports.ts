@@ -76,10 +76,12 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
         now,
         ...(outcome !== 'missed' && { actor, userAction: outcome === 'snoozed' ? 'later' : outcome })
       }),
-      // Where it rang on no device, the request was left at once.
+      // Where it rang on no device, the request was left at once. Its hour is that of the call.
       ...(!isToSenior &&
         outcome === 'missed' &&
-        occurrence.deviceCount > 0 && { request: contactRequest(occurrence.profileLinkId!, text, now) }),
+        occurrence.deviceCount > 0 && {
+          request: contactRequest(occurrence.profileLinkId!, text, now, occurrence.scheduledTime)
+        }),
       send() {
         const sender = isToSenior ? link.caregiverProfileId! : link.seniorProfileId!;
         const title = `${name} ${answerWords[outcome] ?? answerWords.later}`;
