@@ -323,7 +323,7 @@ test('a manager is out when the senior says so, and an old editor gives nothing 
   await mum.page.getByRole('switch', { name: 'Active Connection' }).click();
   await mum.page.setViewportSize({ width: 390, height: 844 });
   await button(mum.page, 'Save').click();
-  await expect(mum.page.getByText('Caregiver updated successfully!')).toBeVisible();
+  await expect(mum.page.getByText('Caregiver updated successfully!').last()).toBeVisible(); // The first save's may still stand.
   await expect(button(mum.page, 'Daughter Anna Calls at eight')).toBeVisible();
   await mum.page.setViewportSize(wide);
   await anna.page.getByRole('textbox', { name: 'Name' }).fill('Mum');
