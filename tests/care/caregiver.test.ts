@@ -96,6 +96,8 @@ test("an open card follows the senior's day, and leads into the profile only wit
   const alarms = page.getByRole('group', { name: "Today's Summary" }).getByText('Ramipril');
   await expect(alarms.first()).toContainText('Missed'); // However many came before it.
   await expect(alarms).toHaveCount(4);
+  await expect(page.getByText('Mum has not answered: Ramipril')).toBeVisible();
+  await page.waitForTimeout(600); // What that has moved takes no press.
   await button(page, 'View all (5)').click();
   await expect(alarms).toHaveCount(5);
   await page.waitForTimeout(600); // At once, it would pass for the second press of a hand that trembles.

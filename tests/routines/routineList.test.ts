@@ -171,6 +171,7 @@ test('the last routine goes after a question, never without a network, and the p
   await choose(page, 'Delete');
   await expect(page.getByText('Cannot delete routine while offline')).toBeVisible();
   await setLine(context, 'good');
+  await page.mouse.move(200, 600); // Under the pointer a message stays, and covers the button.
 
   await choose(page, 'Delete');
   const question = page.getByRole('alertdialog', { name: 'Delete Routine' });
