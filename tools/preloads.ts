@@ -36,6 +36,9 @@ function withSheetsFirst(html: string): string {
   return html.replace(sheetLink, '').replace(/<link href="[^"]+" rel="modulepreload">/, (first) => sheets + first);
 }
 
+/** What src/app.html says to its readers travels before everything else. */
+const withoutComments = (html: string) => html.replace(/^\s*\/\/ .*\n/gm, '').replace(/^ +/gm, '');
+
 /** `folder` is where the adapter writes its pages. */
 export function withPreloads(adapter: Adapter, folder: string): Adapter {
   return {
@@ -49,7 +52,8 @@ export function withPreloads(adapter: Adapter, folder: string): Adapter {
         if (html.includes('<main')) continue; // It comes drawn, and its pictures need the line more.
         const files = findFiles(manifest, [errorPage, ...(/^app\b/.test(page) ? memberStart : [])]);
         const links = files.filter((file) => !html.includes(file)).map(toLink);
-        writeFileSync(join(folder, page), withSheetsFirst(html).replace('</head>', `${links.join('')}</head>`));
+        const named = withSheetsFirst(html).replace('</head>', `${links.join('')}</head>`);
+        writeFileSync(join(folder, page), withoutComments(named));
       }
     }
   };
