@@ -124,7 +124,9 @@ export const offlineResponseQueue = personalPersistedStore<OfflineResponse[]>('s
   like: [{ respondedAt: 0 }]
 });
 /** What was told while perhaps nobody was looking, newest first. */
-export const standingMessages = personalList<StandingMessage>('stores.standingMessages');
+export const standingMessages = personalList<StandingMessage>('stores.standingMessages', {
+  like: [{ id: '', text: '', at: 0 }]
+});
 /** Where each senior lives, as her routines and her own devices tell. */
 export const seniorZones = personalPersistedStore<
   Record<string, Partial<Record<'routines' | 'devices' | 'visits', string>>>
