@@ -1,4 +1,5 @@
 // Alarms of a TV, which answers without a signed-in person, and test alarms.
+import { openStatuses } from '#stores/records/outcomes.ts';
 import type { UserAction } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { User } from '../auth/user.ts';
@@ -8,7 +9,7 @@ import { HttpError, textOf } from '../http.ts';
 import { type Book, pathOf } from './book.ts';
 import { managesSenior } from './notes.ts';
 import type { Settle } from './occurrences.ts';
-import { endOf, type Occurrence, openStatuses } from './records.ts';
+import { endOf, type Occurrence } from './records.ts';
 
 const minute = 60_000;
 /** How far a TV's clock may be ahead of ours. */

@@ -1,11 +1,12 @@
 // The occurrences and alert records in the database: how they are found, made and taken back.
+import { openStatuses } from '#stores/records/outcomes.ts';
 import type { Routine } from '#stores/records/types.ts';
 import type { Context } from '../context.ts';
 import type { DocumentWrite, Found } from '../firestore/documents.ts';
 import { directAlerts, isOpenAlert } from './alerts.ts';
 import { rhythmOf } from './life.ts';
 import { isLinkOpen, type Link, type People, type RingingDevice } from './people.ts';
-import { type DeviceAlert, newOccurrence, type Occurrence, openStatuses } from './records.ts';
+import { type DeviceAlert, newOccurrence, type Occurrence } from './records.ts';
 
 export const pathOf = (id: string) => `routineSchedules/${id}`;
 

@@ -1,10 +1,11 @@
 // What follows when somebody sets the status or the answer of an occurrence by hand, or an answer that was held up replaces
 // the time-out: what they chose stands, the feed hears of it once, and the routine goes on.
 import { isDeepStrictEqual } from 'node:util';
+import { openStatuses } from '#stores/records/outcomes.ts';
 import type { Context } from '../context.ts';
 import { pathOf } from './book.ts';
 import type { Settle } from './occurrences.ts';
-import { endOf, isOver, type Occurrence, openStatuses } from './records.ts';
+import { endOf, isOver, type Occurrence } from './records.ts';
 import type { Routines } from './routines.ts';
 
 /** Whether an occurrence that has ended holds another answer than the feed was told. */

@@ -2,16 +2,9 @@
 // Everything follows from what the record says and what time it is, so that it goes on after a restart where it was.
 import { createHash } from 'node:crypto';
 import { defaultReminderPreferences } from '#stores/records/defaults.ts';
+import { openStatuses } from '#stores/records/outcomes.ts';
 import type { ReminderPreferences, Routine } from '#stores/records/types.ts';
-import {
-  type DeviceAlert,
-  endOf,
-  isNewlySnoozed,
-  type Memory,
-  type Occurrence,
-  openStatuses,
-  parseDuration
-} from './records.ts';
+import { type DeviceAlert, endOf, isNewlySnoozed, type Memory, type Occurrence, parseDuration } from './records.ts';
 
 /** How an alarm goes on while nobody answers, in milliseconds. */
 export type Rhythm = {

@@ -1,6 +1,7 @@
 import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { addDays } from '#lib/multi/utils/days.ts';
 import { clockOf } from '../records/clocks.ts';
+import { outcomeOf } from '../records/outcomes.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 
@@ -13,16 +14,16 @@ export interface Adherence {
 }
 
 /** The reminder of a coming visit that nobody answered. Only the routine's history tells of it. */
-export const isLapsedReminder = ({ isAdvanceReminder, status, userAction }: RoutineSchedule): boolean =>
-  !!isAdvanceReminder && status === 'timeout' && userAction !== 'taken' && userAction !== 'skipped';
+export const isLapsedReminder = (schedule: RoutineSchedule): boolean =>
+  !!schedule.isAdvanceReminder && outcomeOf(schedule) === 'missed';
 
 /** Whatever ended without being taken is missed, also a skipped dose. What can still be taken is neither. */
-function outcomeOf(schedule: RoutineSchedule, now: number): 'taken' | 'missed' | undefined {
-  const { status, userAction } = schedule;
+function scoreOf(schedule: RoutineSchedule, now: number): 'taken' | 'missed' | undefined {
   if (schedule.isTestMode || schedule.isDeleted || schedule.alertType === 'note') return undefined;
-  if (userAction === 'taken') return 'taken';
-  if (status === 'cancelled' || isLapsedReminder(schedule)) return undefined;
-  const hasEnded = userAction === 'skipped' || ['executed', 'timeout', 'failed'].includes(status);
+  const outcome = outcomeOf(schedule);
+  if (outcome === 'taken') return 'taken';
+  if (schedule.status === 'cancelled' || isLapsedReminder(schedule)) return undefined;
+  const hasEnded = !!outcome || schedule.status === 'executed';
   // One that nothing ever closed must not flatter the score for good.
   return hasEnded || now - toMillis(schedule.scheduledTime) > timeUnits.DAY ? 'missed' : undefined;
 }
@@ -30,8 +31,8 @@ function outcomeOf(schedule: RoutineSchedule, now: number): 'taken' | 'missed' |
 export function countAdherence(schedules: RoutineSchedule[], now = Date.now()): Adherence {
   const count = { taken: 0, missed: 0 };
   for (const schedule of schedules) {
-    const outcome = outcomeOf(schedule, now);
-    if (outcome) count[outcome]++;
+    const score = scoreOf(schedule, now);
+    if (score) count[score]++;
   }
   return { ...count, total: count.taken + count.missed };
 }
