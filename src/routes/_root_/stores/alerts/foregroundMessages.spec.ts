@@ -10,9 +10,9 @@ vi.mock('./notificationSound.ts', () => ({ playNotificationSound: vi.fn() }));
 
 test.each([
   ['a call in vain', { type: 'note-outcome' }, ['Mum: Call me'], []],
-  ['that a note was read', { type: 'note-outcome', isBrief: 'yes' }, [], ['Mum: Call me']],
-  ['what nobody answered any more', { type: 'note-outcome', scheduleId: 'pills' }, ['Call me'], []],
-  ['a call for help that the links bring', { type: 'note-simple', isRequest: 'yes' }, [], []]
+  ['that a note was read', { type: 'note-outcome', about: 'read note' }, [], ['Mum: Call me']],
+  ['what nobody answered any more', { type: 'note-outcome', about: 'missed pills' }, ['Call me'], []],
+  ['a call for help that the links bring', { type: 'note-simple', about: 'request' }, [], []]
 ])('%s stands until it is closed, or goes by itself', (_, data, standing, brief) => {
   profile.set({ id: 'anna' } as Profile);
   standingMessages.set([]);
@@ -26,14 +26,14 @@ test('of one visit or note only the last word stands, with the hour at which it 
   profile.set({ id: 'anna' } as Profile);
   standingMessages.set([]);
   const at = (hour: number) => new Date(2026, 2, 5, hour).toISOString();
-  for (const [about, body, sentAt, isBrief] of [
-    ['visit', 'Ride at 10:30', at(8), ''],
-    ['tea', 'Will look at it later', at(9), ''],
-    ['cake', 'Declined', at(10), ''],
-    ['visit', 'Ride at 15:00', at(11), ''],
-    ['tea', 'Read', at(12), 'yes']
+  for (const [about, body, sentAt] of [
+    ['ride visit', 'Ride at 10:30', at(8)],
+    ['note tea', 'Will look at it later', at(9)],
+    ['note cake', 'Declined', at(10)],
+    ['ride visit', 'Ride at 15:00', at(11)],
+    ['read note tea', 'Read', at(12)]
   ] as const) {
-    const data = { type: 'note-outcome', about, sentAt, isBrief };
+    const data = { type: 'note-outcome', about, sentAt };
     handleForegroundMessage({ data, notification: { title: 'Mum', body } });
   }
   expect(get(standingMessages)).toMatchObject([

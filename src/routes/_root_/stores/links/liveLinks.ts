@@ -1,6 +1,5 @@
 import { derived, get, writable } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
-import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { caregiverPictureUrl, seniorPictureUrl } from './careCircle.ts';
 import {
   activeSeniorLink,
@@ -167,16 +166,9 @@ export function syncProfileLinks(userId: string): () => void {
 /** By link, when the request was left that was read here: until the database has heard of it, the link still brings it. */
 const readRequests = new Map<string, number>();
 
-/**
- * A former release takes the request off the link, and its text with it, as soon as it has shown it for seconds. Only who
- * reads it here takes the time away, too. A day later it has been seen to, or nobody would know what it was about.
- */
-const isRequested = ({ hasPendingContactRequest, contactRequestedAt }: StoredLink) =>
-  hasPendingContactRequest || Date.now() - toMillis(contactRequestedAt) < timeUnits.DAY;
-
 /** Seniors can ask a caregiver to get in touch, and call for help so. It waits on all devices until it is read on one. */
 function showContactRequests(): void {
-  const pending = lists.asCaregiver.filter(isRequested);
+  const pending = lists.asCaregiver.filter(({ hasPendingContactRequest }) => hasPendingContactRequest);
   takeBackMessages(({ linkId }) => !!linkId && !pending.some(({ id }) => id === linkId));
   for (const link of pending) {
     const { id, seniorProfileId, seniorTitle, contactRequestMessage } = link;
