@@ -60,6 +60,7 @@ test.each([
   ['stands from when the family hears of it', [answered, { ...pill, seniorAnsweredAt: at(11) }, told], true],
   ['stands once she was asked again in vain', [answered, askedAgain], true],
   ['waits for an hour', [answered, { ...askedAgain, scheduledTime: ago(3599) }], false],
+  ['waits for an hour after she has put it off', [answered, { ...askedAgain, seniorAnsweredAt: ago(3599) }], false],
   ['stands while only others answer, or she did before', [missed, { ...pill, seniorAnsweredAt: at(8) }], true],
   [
     'stands when only an old answer gets through',

@@ -98,9 +98,11 @@ export function isCheckInMissed(alerts: RoutineSchedule[], now: Date): boolean {
     isUnanswered(alert, now) || ['taken', 'skipped'].includes(outcomeOf(alert)!);
   const last = alerts.findLast((alert) => alert.checkInRetryCount !== undefined && isOver(alert));
   if (!last || !isUnanswered(last, now)) return false;
-  const missedAt = toMillis(last.resolvedAt ?? last.updatedAt);
+  // It may have begun to ring again this minute, perhaps after she had put it off.
+  const patience = last.resolvedAt || last.care?.isTold ? 0 : timeUnits.HOUR;
+  const silentSince = Math.min(toMillis(last.resolvedAt ?? last.updatedAt), Number(now) - patience);
   // An answer that waited for a network may come from before, and is sent without her.
-  return !alerts.some(({ seniorAnsweredAt, answerAge = 0 }) => toMillis(seniorAnsweredAt) - answerAge > missedAt);
+  return !alerts.some(({ seniorAnsweredAt, answerAge = 0 }) => toMillis(seniorAnsweredAt) - answerAge > silentSince);
 }
 
 const specialtyLabels: Partial<Record<string, string>> = {
