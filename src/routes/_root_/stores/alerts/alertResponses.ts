@@ -32,8 +32,8 @@ export const isAnswered = ({ status, userAction = 'none' }: RoutineSchedule): bo
   finishedStatuses.includes(status) || userAction !== 'none';
 
 /** Its state is the backend's word, this device's clock may be wrong. Only one that was put off can also lie ahead. */
-export const hasBegun = ({ status, scheduledTime }: RoutineSchedule): boolean =>
-  status === 'snoozed' ? toMillis(scheduledTime) <= Date.now() : status !== 'upcoming';
+export const hasBegun = ({ status, scheduledTime }: RoutineSchedule, now = Date.now()): boolean =>
+  status === 'snoozed' ? toMillis(scheduledTime) <= now : status !== 'upcoming';
 
 /** What a note's sender hears. */
 const noteResponses: Partial<Record<string, string>> = { skipped: 'declined', later: 'postponed' };
