@@ -456,13 +456,15 @@ describe('linking', () => {
     else expect(linkXan).toThrow('permissions');
   });
 
-  it('lets a manager link a caregiver to the senior, and counts only what happened', () => {
+  it('lets a manager link a caregiver to the senior, without words as if from her, and counts only what happened', () => {
     const { enter, join } = people();
     enter('mia', 'senior', 'xan');
     expect(() => join('mia', 'sam', 'xan', full)).toThrow('permissions');
     enter('mia', 'caregiver', 'xan');
     const tooMuch = update('profiles/xan', { totalLinks: increment(1) });
     expect(() => join('mia', 'sam', 'xan', full, tooMuch)).toThrow('permissions');
+    const words = { ...full, contactRequestMessage: 'Stay away' };
+    expect(() => join('mia', 'sam', 'xan', words)).toThrow('permissions');
     join('mia', 'sam', 'xan', full);
   });
 
