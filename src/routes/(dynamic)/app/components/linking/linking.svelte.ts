@@ -4,6 +4,7 @@ import { isCodeComplete } from '#components/codes/linkCode.ts';
 import { isMobileView } from '#lib/app-template/stores/interface.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { LinkSide } from '#stores/links/linkEdits.ts';
+import { takeBackArrival } from '#stores/links/circleNews.ts';
 import { areLinksKnown } from '#stores/links/liveLinks.ts';
 import { refreshLinkCodes } from '#stores/links/linkUpdates.ts';
 import { areLinkCodesStale } from '#stores/links/profileLinks.ts';
@@ -17,7 +18,7 @@ interface Options {
   side: LinkSide;
   /** The page's name in reports. */
   filePath: string;
-  connect: (code: string) => Promise<{ nickname: string }>;
+  connect: (code: string) => Promise<{ nickname: string; linkId: string }>;
   /** The toast of wide screens. */
   progress: Progress;
 }
@@ -55,7 +56,8 @@ export class Linking {
 
   async #link(): Promise<boolean> {
     try {
-      this.#greet((await this.#options.connect(this.code)).nickname);
+      const { nickname, linkId } = await this.#options.connect(this.code);
+      this.#greet(nickname, linkId);
       return true;
     } catch (error) {
       // The other side was quicker, or only the answer was lost.
@@ -65,12 +67,13 @@ export class Linking {
     }
   }
 
-  #greet(name: string): void {
+  #greet(name: string, linkId: string): void {
     if (this.#isGreeted || this.#isGone) return;
     this.#isGreeted = true;
     this.code = '';
     this.isSheetOpen = false;
     congratulate(this.#options.side, name);
+    takeBackArrival(linkId);
   }
 
   #refreshStaleCodes(): void {
@@ -100,7 +103,7 @@ export class Linking {
       const old = (oldIds ??= links.current.map(({ id }) => id));
       const own = links.current.filter((link) => link[`${this.#options.side}ProfileId`] === ownId.current);
       const fresh = own.find(({ id }) => !old.includes(id));
-      if (fresh) untrack(() => this.#greet(fresh.resolvedNickname));
+      if (fresh) untrack(() => this.#greet(fresh.resolvedNickname, fresh.id));
     });
   }
 }
