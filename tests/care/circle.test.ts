@@ -122,6 +122,7 @@ test('a caregiver films the code of a senior, who later takes the access back', 
   await button(mum.page, 'Yes, Delete').click();
   await button(mum.page, 'Yes, Delete Permanently').click();
   await expect(mum.page.getByText('You are always in control!')).toBeVisible();
+  await expect(mum.page.getByText('no longer your caregiver')).toHaveCount(0); // She knows.
   expect(await read(backend, path)).toMatchObject({ isDeleted: true, status: 'DS' });
 });
 

@@ -9,7 +9,7 @@ vi.mock('./liveLinks.ts', () => ({ areLinksKnown: readable(true) }));
 test('nobody has gone when another tab signs out, whose emptied stores arrive one by one', () => {
   profile.set({ id: 'mum' } as Profile);
   profileLinks.set([{ id: 'anna', seniorProfileId: 'mum', resolvedNickname: 'Anna' } as ProfileLink]);
-  const stop = followCircle(() => false);
+  const stop = followCircle();
   profile.reset();
   profileLinks.reset();
   expect(get(standingMessages)).toEqual([]);

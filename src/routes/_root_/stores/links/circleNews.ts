@@ -5,12 +5,14 @@ import { knownCaregivers, profile, profileLinks, standingMessages } from '../rec
 import { leaveMessage, takeBackMessages } from '../records/standingMessages.ts';
 import { toMillis } from '../records/times.ts';
 
+/** Links that were ended on this page: whoever did so knows. */
+const endedHere = new Set<string>();
+
 /**
  * Tells a senior who has come into the care circle, and who has gone: a code can be entered long after it was read out,
- * perhaps by a stranger, and whoever manages the profile can remove a daughter. Somebody who `isLooking` at the circle
- * sees who has gone.
+ * perhaps by a stranger, and whoever manages the profile can remove a daughter.
  */
-export function followCircle(isLooking: () => boolean): () => void {
+export function followCircle(): () => void {
   function compare(): void {
     // A sign-out in another tab empties the lists here, too, the profile first. Nobody has gone.
     const own = get(profile);
@@ -26,7 +28,8 @@ export function followCircle(isLooking: () => boolean): () => void {
     takeBackMessages(({ id }) => [...gone, ...come].some((one) => id === `circle ${one.id}`));
     // It also stands in the profile of somebody whom they look after, and must not seem to be about that person's circle.
     const [address, place] = own.isCaregiver ? [`For ${own.nickname}: `, ' in your own profile'] : ['', ''];
-    for (const { id, name } of isLooking() ? [] : gone) {
+    for (const { id } of come) endedHere.delete(id);
+    for (const { id, name } of gone.filter((one) => !endedHere.has(one.id))) {
       leaveMessage({ id: `circle ${id}`, text: `${address}${name} is no longer your caregiver.` });
     }
     // On a bad line the name comes later than the link, and she may change what they can do.
@@ -45,5 +48,11 @@ export function followCircle(isLooking: () => boolean): () => void {
   };
 }
 
-/** For a page that has said itself who came. */
-export const takeBackArrival = (linkId: string): void => takeBackMessages(({ id }) => id === `circle ${linkId}`);
+/** For a page that has said itself who came, or gone. */
+export const takeBackNews = (linkId: string): void => takeBackMessages(({ id }) => id === `circle ${linkId}`);
+
+/** The list may tell of it before, or only afterwards. */
+export function noteOwnEnd(linkId: string): void {
+  endedHere.add(linkId);
+  takeBackNews(linkId);
+}

@@ -7,6 +7,7 @@ import { hasBackend } from '../services/backend.ts';
 import { activeSeniorProfile, activeSeniorProfileId, profile, profileLinks, user } from '../records/declarations.ts';
 import { defaultCustomPermissions } from '../records/defaults.ts';
 import { isGuessing, LinkError, tooManyTries } from '../records/errors.ts';
+import { noteOwnEnd } from './circleNews.ts';
 import { fetchProfileById, forgetPeople, rememberPerson } from './linkedProfiles.ts';
 import { fetchList } from '../services/listen.ts';
 import { transact } from '../services/writes.ts';
@@ -236,6 +237,7 @@ export async function deleteProfileLink(linkId: string, role: 'senior' | 'caregi
       transaction.update(doc(db, 'profiles', link.caregiverProfileId), { totalLinks: increment(-1) });
       return true;
     });
+    noteOwnEnd(linkId);
     if (isDeletedNow) resendActivationStatistics();
   } catch (error) {
     throw clientError(error, 'deleteProfileLink', 'DELETE_PROFILE_LINK', { params: { linkId, role } });

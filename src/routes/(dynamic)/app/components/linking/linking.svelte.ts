@@ -4,7 +4,7 @@ import { isCodeComplete } from '#components/codes/linkCode.ts';
 import { isMobileView } from '#lib/app-template/stores/interface.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import type { LinkSide } from '#stores/links/linkEdits.ts';
-import { takeBackArrival } from '#stores/links/circleNews.ts';
+import { takeBackNews } from '#stores/links/circleNews.ts';
 import { areLinksKnown } from '#stores/links/liveLinks.ts';
 import { refreshLinkCodes } from '#stores/links/linkUpdates.ts';
 import { areLinkCodesStale } from '#stores/links/profileLinks.ts';
@@ -73,7 +73,7 @@ export class Linking {
     this.code = '';
     this.isSheetOpen = false;
     congratulate(this.#options.side, name);
-    takeBackArrival(linkId);
+    takeBackNews(linkId);
   }
 
   #refreshStaleCodes(): void {
