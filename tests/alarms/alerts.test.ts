@@ -287,13 +287,17 @@ test('after a long outage a kept answer corrects "missed", and one that does not
   await setLine(page.context(), 'silent');
   await press(page, 'I TOOK THEM');
   await expect(alarmOn(page)).toBeHidden();
-  const skipped = await ring(margaret, { title: 'Metformin' });
-  await page.evaluate((scheduleId) => {
-    const key = 'stores.offlineResponseQueue';
-    const [first] = JSON.parse(localStorage.getItem(key)!) as object[];
-    localStorage.setItem(key, JSON.stringify([first, { ...first, scheduleId }]));
-  }, skipped);
+  const [skipped, taken] = [await ring(margaret, { title: 'Metformin' }), await ring(margaret, { title: 'Aspirin' })];
+  await page.evaluate(
+    (ids) => {
+      const key = 'stores.offlineResponseQueue';
+      const [first] = JSON.parse(localStorage.getItem(key)!) as object[];
+      localStorage.setItem(key, JSON.stringify([first, ...ids.map((scheduleId) => ({ ...first, scheduleId }))]));
+    },
+    [skipped, taken]
+  );
   await backend.documents.update(`routineSchedules/${skipped}`, { userAction: 'skipped' });
+  await backend.documents.update(`routineSchedules/${taken}`, { userAction: 'taken' });
   await page.goto('about:blank');
   await backend.advanceClock(40);
   expect(await backend.documents.get(`routineSchedules/${missed}`)).toMatchObject({ status: 'timeout' });
@@ -303,10 +307,14 @@ test('after a long outage a kept answer corrects "missed", and one that does not
   await expect(page.getByText(/Your saved answer .*did not count\. Already skipped\./)).toBeVisible();
   await expect
     .poll(() => feedOf(backend, margaret))
-    .toEqual(['medication_missed', 'medication_skipped', 'medication_taken']);
-  const taken = (await backend.documents.list('activityEvents')).find(({ type }) => type === 'medication_taken')!;
-  const { answeredAtMs } = taken.metadata as { answeredAtMs: number };
-  expect((Date.parse(taken.createdAt as string) - answeredAtMs) / 60_000).toBeCloseTo(40, -1);
+    .toEqual(['medication_missed', 'medication_skipped', 'medication_taken', 'medication_taken']);
+  const events = await backend.documents.list('activityEvents');
+  const late = events.find(({ type, title }) => type === 'medication_taken' && title !== 'Aspirin')!;
+  const { answeredAtMs } = late.metadata as { answeredAtMs: number };
+  expect((Date.parse(late.createdAt as string) - answeredAtMs) / 60_000).toBeCloseTo(40, -1);
+  // What somebody else has marked as she did needs no word.
+  await expect.poll(() => kept(page)).toEqual([]);
+  await expect(page.getByText(/did not count/)).toHaveCount(1);
   await expect(alarmOn(page)).toBeHidden();
 });
 

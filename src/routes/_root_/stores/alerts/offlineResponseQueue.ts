@@ -138,7 +138,9 @@ function finish(response: OfflineResponse, outcome: AnswerOutcome): void {
     return;
   }
   const isOvertaken = response.status === 'snoozed' && get(offlineResponseQueue).some((one) => isAbout(one, response));
-  if (listener || isOvertaken) return;
+  // Somebody has marked it for her meanwhile. Who reads that her answer "did not count" may take the pill again.
+  const isRecorded = !response.status && outcome.schedule?.userAction === response.userAction;
+  if (listener || isOvertaken || isRecorded) return;
   void import('./answerMessages.ts').then(({ tellNotCounted }) => tellNotCounted(response, outcome));
 }
 
