@@ -47,6 +47,8 @@ const frequencyLabels = {
   row: rowLabels,
   /** At the end of a summary or preview. */
   summary: summaryLabels,
+  /** Above "Save", by name: at first all days are chosen, so a tap on "Mo" leaves a weekly pill to the six others. */
+  pillPreview: { ...rowLabels, 'every-day': 'Daily' },
   /** On the card of a routine, which is drawn without its interval. */
   card: { ...rowLabels, 'every-x-days': 'Every X days', 'every-x-hours': 'Every X hours' },
   habitPreview: { ...summaryLabels, 'one-time-only': 'One-time only' }

@@ -98,6 +98,11 @@ test.each<[RoutineTypeCode, Partial<RoutineValues>, string]>([
     'scheduled-routine',
     { title: 'Morning', vitalTypes: ['weight', 'blood-sugar-glucose'], customMeasurement: 'Steps', time: '07:30' },
     'Weight, Blood Sugar / Glucose · Steps · 07:30 · Daily'
+  ],
+  [
+    'scheduled-routine',
+    { title: 'Alendronate', time: '08:00', frequencyType: 'select-days', selectedDays: ['Tu', 'We'] },
+    'Alendronate · 08:00 · Tu, We'
   ]
 ])('the preview of a %s with %o', (kind, entered, preview) => {
   expect(routineForms[kind].preview(valuesOf(kind, entered))).toBe(preview);

@@ -51,7 +51,7 @@ export const scheduledRoutineForm: RoutineForm = {
       values.customMeasurement
     ].filter(Boolean);
     const subject = actions.join(' · ') || values.title || values.details;
-    return subject && `${subject} · ${values.time || '08:00'} · ${frequencyText('summary', values)}`;
+    return subject && `${subject} · ${values.time || '08:00'} · ${frequencyText('pillPreview', values)}`;
   },
   emptyPreview: {
     title: 'Enter a title and time to see a summary.',
