@@ -784,6 +784,24 @@ it('carries notes both ways, and their answers back', async () => {
   });
 });
 
+it('ends a call for help for whoever has read it, and only then', async () => {
+  const [ida, carl] = [await signIn('Ida', 'isSenior'), await signIn('Carl', 'isCaregiver')];
+  const link = `profileLinks/${ida.uid}_${carl.uid}`;
+  await set(link, newLink(ida.uid, carl.uid, await now()));
+  for (const { uid } of [ida, carl]) await update(`profiles/${uid}`, { fcmTokens: { phone: { token: uid } } });
+  const send = async (noteText: string) => {
+    const note = { noteText, direction: 'senior-to-caregiver', profileLinkId: `${ida.uid}_${carl.uid}` };
+    await ida.call('triggerNoteAlert', { ...note, isEmergency: noteText === 'Help!' });
+    return `routineSchedules/${(await pushes('note')).at(-1)!.data!.scheduleId}`;
+  };
+
+  for (const noteText of ['Help!', 'How are you?']) {
+    await send(noteText);
+    await pass(3);
+  }
+  expect(await get(link)).toMatchObject({ contactRequestMessage: 'Help!\nHow are you?' });
+});
+
 it('says who wrote in the name of a senior, and brings them the answer', async () => {
   const carl = await signIn('Carl', 'isCaregiver');
   await set(`profileLinks/rose_${carl.uid}`, newLink('rose', carl.uid, await now()));
