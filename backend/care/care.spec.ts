@@ -794,12 +794,40 @@ it('ends a call for help for whoever has read it, and only then', async () => {
     await ida.call('triggerNoteAlert', { ...note, isEmergency: noteText === 'Help!' });
     return `routineSchedules/${(await pushes('note')).at(-1)!.data!.scheduleId}`;
   };
+  const told = async () => (await pushes('note-outcome')).map(({ text }) => text.replace('Carl ', ''));
 
   for (const noteText of ['Help!', 'How are you?']) {
     await send(noteText);
     await pass(3);
   }
   expect(await get(link)).toMatchObject({ contactRequestMessage: 'Help!\nHow are you?' });
+  const closed = { hasPendingContactRequest: false, contactRequestMessage: '', contactRequestedAt: null };
+  await update(link, closed);
+  const [inVain, read] = ['did not answer your note', 'read your note'];
+
+  // His press arrives late. Of what she has sent since he knows nothing.
+  const [first, pressedAt] = [await send('Help!'), (await now()).getTime()];
+  await pass(1);
+  const second = await send('Help!');
+  await update(first, { userAction: 'taken', answerId: `phone ${pressedAt}` });
+  await vi.waitFor(async () => expect(await told()).toHaveLength(3));
+  expect(await get(second)).toMatchObject({ status: 'active', isDeleted: false });
+  await pass(3);
+  expect(await get(link)).toMatchObject({ hasPendingContactRequest: true });
+  const third = await send('Help!');
+  // The alarm screen of a closed app knows no time, only how old its answer can be.
+  const userLastActionAt = await now();
+  const late = { status: 'executed', userAction: 'taken', answerAge: 180_000, userLastActionAt };
+  await update(second, { ...late, answerId: `phone ${userLastActionAt.getTime()}` });
+  await vi.waitFor(async () => expect(await get(link)).toMatchObject(closed));
+  expect(await get(third)).toMatchObject({ status: 'active', isDeleted: false });
+  await pass(3);
+  await send('How are you?');
+  await pass(3);
+  await update(await send('Help!'), { userAction: 'taken' });
+  const left = { hasPendingContactRequest: true, contactRequestMessage: 'How are you?' };
+  await vi.waitFor(async () => expect(await get(link)).toMatchObject(left));
+  expect((await told()).slice(2)).toEqual([read, inVain, read, inVain, inVain, read]);
 });
 
 it('says who wrote in the name of a senior, and brings them the answer', async () => {
