@@ -804,13 +804,14 @@ it('ends a call for help for whoever has read it, and only then', async () => {
   const closed = { hasPendingContactRequest: false, contactRequestMessage: '', contactRequestedAt: null };
   await update(link, closed);
   const [inVain, read] = ['did not answer your note', 'read your note'];
+  await vi.waitFor(async () => expect(await told()).toEqual([inVain, inVain, read, read]));
 
   // His press arrives late. Of what she has sent since he knows nothing.
   const [first, pressedAt] = [await send('Help!'), (await now()).getTime()];
   await pass(1);
   const second = await send('Help!');
   await update(first, { userAction: 'taken', answerId: `phone ${pressedAt}` });
-  await vi.waitFor(async () => expect(await told()).toHaveLength(3));
+  await vi.waitFor(async () => expect(await told()).toHaveLength(5));
   expect(await get(second)).toMatchObject({ status: 'active', isDeleted: false });
   await pass(3);
   expect(await get(link)).toMatchObject({ hasPendingContactRequest: true });
@@ -827,7 +828,7 @@ it('ends a call for help for whoever has read it, and only then', async () => {
   await update(await send('Help!'), { userAction: 'taken' });
   const left = { hasPendingContactRequest: true, contactRequestMessage: 'How are you?' };
   await vi.waitFor(async () => expect(await get(link)).toMatchObject(left));
-  expect((await told()).slice(2)).toEqual([read, inVain, read, inVain, inVain, read]);
+  expect((await told()).slice(4)).toEqual([read, inVain, read, inVain, inVain, read]);
 });
 
 it('says who wrote in the name of a senior, and brings them the answer', async () => {

@@ -104,9 +104,12 @@ export function startCare(context: Context) {
     },
     profileLinks({ id, before, after }) {
       if (before && !before.isDeleted && (!after || after.isDeleted)) return () => notes.withdraw(id, now());
-      if (isLinkOpen(before) || !isLinkOpen(after)) return undefined;
-      // Until now there may have been nobody to ask.
-      return () => routinesOf(textOf(after.seniorProfileId)).forEach((routineId) => askForRide(routineId, now()));
+      if (isLinkOpen(after) && !isLinkOpen(before)) {
+        // Until now there may have been nobody to ask.
+        return () => routinesOf(textOf(after.seniorProfileId)).forEach((routineId) => askForRide(routineId, now()));
+      }
+      const isRequestRead = before?.hasPendingContactRequest && !after?.hasPendingContactRequest;
+      return isRequestRead ? () => notes.answerByRequest(id, before, now()) : undefined;
     },
     vitalReadings: ({ id, before, after }) =>
       after && (!before || hasNewValue(before as Reading, after as Reading))
