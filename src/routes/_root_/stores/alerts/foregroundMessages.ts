@@ -14,11 +14,11 @@ import { activateAlertListener } from './webAlerts.ts';
 /*
  * What an open page does with each kind of news, by what it is `about`:
  *
- * | a call for help                | rings before all else                                                                |
- * | "request …": the same, to others | lies on the link, and the links bring it to all devices (`links/liveLinks.ts`)     |
- * | "missed …": nobody answers     | rings while it can, and stands as long as that is so, at most for an hour            |
- * | "read …": a note was read      | goes by itself, and takes away what stood there of the note                          |
- * | a reading, a ride, an account … | stands until it is closed, or until there is a later word of the same               |
+ * | a call for help                  | rings before all else                                                       |
+ * | the same, to others: "request"   | lies on the link, and the links bring it to all devices (`liveLinks.ts`)    |
+ * | nobody answers: "missed …"       | rings while it can, and stands as long as that is so, at most for an hour   |
+ * | a note was read: "read …"        | goes by itself, and takes away what stood there of it                       |
+ * | a reading, a ride, an account …  | stands until it is closed, or until there is a later word of the same       |
  *
  * What stands does so on every page (`records/standingMessages.ts`).
  */
