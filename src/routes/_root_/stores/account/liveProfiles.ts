@@ -19,6 +19,7 @@ export function syncUserProfile(uid: string): () => void {
     {
       collection: 'profiles',
       id: uid,
+      idField: null,
       normalize: normalizeProfile,
       onWriteBackFailed(error) {
         console.warn(`[_root_/stores/profile] Profile migration writeback failed for uid=${uid}`);
@@ -43,11 +44,13 @@ export function syncActiveSeniorProfile(seniorUid: string): () => void {
     {
       collection: 'profiles',
       id: seniorUid,
+      idField: null,
       normalize: normalizeProfile,
       onWriteBackFailed: (error) =>
         void clientError(error, 'syncActiveSeniorProfile.migrateWriteback', undefined, { params: { seniorUid } })
     },
-    (record) => activeSeniorProfile.set(record),
+    // Screens wait for a record with this id, and an old one may not hold its own.
+    (record) => activeSeniorProfile.set(record && { ...record, id: seniorUid }),
     noteRefusal
   );
 }
