@@ -806,13 +806,15 @@ it('ends a call for help for whoever has read it, and only then', async () => {
   const [inVain, read] = ['did not answer your note', 'read your note'];
   await vi.waitFor(async () => expect(await told()).toEqual([inVain, inVain, read, read]));
 
-  // His press arrives late. Of what she has sent since he knows nothing.
-  const [first, pressedAt] = [await send('Help!'), (await now()).getTime()];
+  // He answers the second call with the first one, also where his clock is behind.
+  const [first, answeredAt] = [await send('Help!'), (await now()).getTime()];
   await pass(1);
+  const repeated = await send('Help!');
+  await update(first, { userAction: 'taken', answerId: `phone ${answeredAt}` });
+  await vi.waitFor(async () => expect(await get(repeated)).toMatchObject({ isDeleted: true }));
+
+  // His press arrives late. Of what she has sent since he knows nothing.
   const second = await send('Help!');
-  await update(first, { userAction: 'taken', answerId: `phone ${pressedAt}` });
-  await vi.waitFor(async () => expect(await told()).toHaveLength(5));
-  expect(await get(second)).toMatchObject({ status: 'active', isDeleted: false });
   await pass(3);
   expect(await get(link)).toMatchObject({ hasPendingContactRequest: true });
   const third = await send('Help!');
