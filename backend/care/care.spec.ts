@@ -831,6 +831,13 @@ it('ends a call for help for whoever has read it, and only then', async () => {
   const left = { hasPendingContactRequest: true, contactRequestMessage: 'How are you?' };
   await vi.waitFor(async () => expect(await get(link)).toMatchObject(left));
   expect((await told()).slice(4)).toEqual([read, inVain, read, inVain, inVain, read]);
+
+  // Before a call for help no greeting says that all is well. Who reads the one has done with the other.
+  await send('Help!');
+  await pass(3);
+  expect(await get(link)).toMatchObject({ contactRequestMessage: 'Help!' });
+  await update(link, closed);
+  await vi.waitFor(async () => expect((await told()).slice(10)).toEqual([inVain, read, read]));
 });
 
 it('says who wrote in the name of a senior, and brings them the answer', async () => {

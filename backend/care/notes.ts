@@ -124,7 +124,7 @@ export function createNotes(context: Context, people: People, news: News, settle
       const deviceCount = documents.get<Occurrence>(`routineSchedules/${noteId}`)?.deviceCount ?? 0;
       documents.commit([
         { set: `activityEvents/${documents.newId()}`, data: event },
-        ...(isFromSenior && !deviceCount ? [contactRequest(link, noteText, now)] : [])
+        ...(isFromSenior && !deviceCount ? [contactRequest(link, note, now)] : [])
       ]);
       return { deviceCount };
     },
@@ -165,7 +165,7 @@ export function createNotes(context: Context, people: People, news: News, settle
       for (const { path, data } of new Map(notes.map((note) => [note.data.noteText, note])).values()) {
         // One that rings can still be answered itself.
         const isInVain = endOf(data) === 'missed' || !data.deviceCount;
-        if (!isInVain || !unreadNotes(link).includes(data.noteText!)) continue;
+        if (!isInVain) continue;
         const answer = { status: 'executed', userAction: 'taken', userLastActionAt: now, resolvedAt: now };
         documents.commit([{ update: path, data: { ...answer, updatedAt: now } }]);
       }

@@ -80,7 +80,7 @@ export function createReports({ documents, push }: Pick<Context, 'documents' | '
       ...(!isToSenior &&
         outcome === 'missed' &&
         occurrence.deviceCount > 0 && {
-          request: contactRequest(link, text, now, occurrence.scheduledTime)
+          request: contactRequest(link, occurrence, now, occurrence.scheduledTime)
         }),
       send() {
         const sender = isToSenior ? link.caregiverProfileId! : link.seniorProfileId!;
