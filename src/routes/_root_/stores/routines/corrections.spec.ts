@@ -16,6 +16,7 @@ vi.mock('../services/writes.ts', () => ({
 
 test.each<[before: string, { status?: string; userAction?: string; scheduledTime?: number }, after: string]>([
   ['timeout none', { userAction: 'taken' }, 'executed taken'],
+  ['timeout none', { status: 'executed' }, 'executed taken'],
   ['timeout taken', { userAction: 'skipped' }, 'executed skipped'], // As a former release left it.
   ['executed taken', { status: 'timeout' }, 'timeout none'],
   ['executed taken', { userAction: 'none' }, 'timeout none'],
