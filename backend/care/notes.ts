@@ -163,9 +163,9 @@ export function createNotes(context: Context, people: People, news: News, settle
     answerByRequest(profileLinkId: string, link: Link, now: Date): void {
       const notes = recentNotes(profileLinkId, link.caregiverProfileId!, now);
       for (const { path, data } of new Map(notes.map((note) => [note.data.noteText, note])).values()) {
+        const end = endOf(data);
         // One that rings can still be answered itself.
-        const isInVain = endOf(data) === 'missed' || !data.deviceCount;
-        if (!isInVain) continue;
+        if (end ? end !== 'missed' : data.deviceCount) continue;
         const answer = { status: 'executed', userAction: 'taken', userLastActionAt: now, resolvedAt: now };
         documents.commit([{ update: path, data: { ...answer, updatedAt: now } }]);
       }

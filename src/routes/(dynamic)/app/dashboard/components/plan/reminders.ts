@@ -2,6 +2,7 @@ import { timeUnits } from '#lib/multi/utils/constants.ts';
 import { daysBetween } from '#lib/multi/utils/days.ts';
 import { hasBegun } from '#stores/alerts/alertResponses.ts';
 import { subjectClock } from '#stores/records/clocks.ts';
+import { openStatuses } from '#stores/records/outcomes.ts';
 import { toMillis } from '#stores/records/times.ts';
 import { isNote, type PlanItem } from './items.ts';
 
@@ -10,7 +11,7 @@ export const isCheckIn = ({ routine }: PlanItem) => routine?.routineTypeCode ===
 
 /** What a day still asks for, in the order in which it is due. */
 export const listPending = (items: PlanItem[]): PlanItem[] =>
-  items.filter((item) => !isNote(item) && ['upcoming', 'active', 'snoozed'].includes(item.schedule.status));
+  items.filter((item) => !isNote(item) && openStatuses.includes(item.schedule.status));
 
 /** What is still open on the days after the one on screen. */
 export const toLookAheadItems = (items: PlanItem[]): PlanItem[] =>
