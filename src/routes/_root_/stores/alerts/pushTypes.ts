@@ -1,4 +1,5 @@
 export interface PushMessage {
+  /** All values are texts, as web push has them. */
   data?: Record<string, string>;
   notification?: { title?: string; body?: string };
 }
