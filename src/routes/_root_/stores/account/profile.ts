@@ -32,7 +32,7 @@ import { forgetAtSignOut } from '../records/session.ts';
 import { findChangedPhoto, findPhotoAddress, findPhotoUpdates, getProvider, uploadOAuthPhoto } from './socialPhoto.ts';
 import type { Media, PendingProfileDetails, Profile } from '../records/types.ts';
 import { writeProfile, type ProfileChange } from '../services/writeProfile.ts';
-import { transact } from '../services/writes.ts';
+import { transact, type Changes } from '../services/writes.ts';
 
 const clientError = errorReporter('_root_/stores/profile');
 
@@ -110,7 +110,10 @@ function newProfile({ identity, details, photoMedia, ...facts }: Prepared): Omit
 }
 
 /** A closed account comes back with its roles, settings and facts, and with new link codes. */
-function reopenedProfile({ identity, details, photoMedia, ...codes }: Prepared, stored: StoredRecord): StoredRecord {
+function reopenedProfile(
+  { identity, details, photoMedia, ...codes }: Prepared,
+  stored: Partial<Profile>
+): Changes<Profile> {
   const { registrationCountryCode, registrationCountryName } = detectedPlace();
   return {
     isDeleted: false,
@@ -130,7 +133,7 @@ function reopenedProfile({ identity, details, photoMedia, ...codes }: Prepared, 
 }
 
 /** What an existing profile still lacks. What was typed at registration never replaces what is stored. */
-function missingFields({ details, ...codes }: Prepared, stored: StoredRecord): StoredRecord {
+function missingFields({ details, ...codes }: Prepared, stored: Partial<Profile>): StoredRecord {
   const missing: StoredRecord = {};
   for (const field of ['genderId', 'birthday', 'nickname'] as const) {
     if (details[field] && !stored[field]) missing[field] = details[field];
@@ -209,7 +212,7 @@ async function checkProfile(identity: Identity, details: PendingProfileDetails):
     deviceModel: await describeDevice()
   };
 
-  const findUpdates = (current: StoredRecord) => ({ ...photoUpdates, ...missingFields(prepared, current) });
+  const findUpdates = (current: Partial<Profile>) => ({ ...photoUpdates, ...missingFields(prepared, current) });
   // Even a transaction that writes nothing is refused and repeated when the record changes meanwhile, as at a start.
   if (isOpen && !Object.keys(findUpdates(stored)).length) return void sendActivationStatistics({ tag: 'login' });
 

@@ -4,7 +4,13 @@ import { user } from '../records/declarations.ts';
 import { loadAuth } from '../services/backend.ts';
 import { transact } from '../services/writes.ts';
 import { toMillis } from '../records/times.ts';
-import type { OfflineResponse, RoutineSchedule, ScheduleStatus } from '../records/types.ts';
+import type {
+  Named,
+  OfflineResponse,
+  RoutineSchedule,
+  ScheduleDeviceDetail,
+  ScheduleStatus
+} from '../records/types.ts';
 
 /*
  * The rule for every answer to an occurrence, wherever it is given and however late or often it is sent: the first one
@@ -40,13 +46,13 @@ const noteResponses: Partial<Record<string, string>> = { skipped: 'declined', la
 
 const idOf = ({ deviceId, respondedAt }: AlertAnswer) => `${deviceId} ${respondedAt}`;
 
-/** Whether it does so depends on when it was given, and that only the server can tell. */
+/** Whether an answer really corrects a time-out depends on when it was given, and that only the server can tell. */
 const mayCorrectTimeout = ({ status }: RoutineSchedule, answer: AlertAnswer): boolean =>
   status === 'timeout' && !answer.status && (answer.userAction === 'taken' || answer.userAction === 'skipped');
 
 /**
- * How long ago an answer was given, at most: the native alarm screen takes none after its own time-out. It is a span and
- * not a time, as the device's clock may be wrong.
+ * How long ago an answer was given, at most: the native alarm screen tells no time, but takes no answer after its own
+ * time-out. It is a span and not a time, as the device's clock may be wrong.
  */
 function ageOf({ respondedAt, notBefore = respondedAt }: AlertAnswer): number {
   const age = Date.now() - notBefore;
@@ -59,7 +65,7 @@ export function judgeAnswer(
   schedule: RoutineSchedule,
   answer: AlertAnswer,
   now: unknown
-): { changes: Record<string, unknown>; device: Record<string, unknown> } | 'repeated' | 'late' | 'limit' | 'early' {
+): { changes: Named<RoutineSchedule>; device: Named<ScheduleDeviceDetail> } | 'repeated' | 'late' | 'limit' | 'early' {
   const { userAction, status, deviceId, givenOn, respondedAt } = answer;
   if (schedule.answerId === idOf(answer)) return 'repeated';
   // That nobody was at a caregiver's phone says nothing about the senior.
@@ -73,7 +79,7 @@ export function judgeAnswer(
   // Whoever has the whole day in view may postpone as often as it takes.
   if (isSnooze && givenOn === 'card' && snoozeCount >= maxSnoozes) return 'limit';
 
-  const answers = {
+  const answers: Record<string, Named<RoutineSchedule>> = {
     snoozed: { status, snoozeDelay: Date.now() - respondedAt, ...(givenOn && { snoozeCount: snoozeCount + 1 }) },
     timeout: { status, resolvedAt: now },
     // What rings is finished by the backend.

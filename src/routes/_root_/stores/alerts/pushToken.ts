@@ -48,7 +48,7 @@ forgetAtSignOut(() => {
   stopMessages = undefined;
 });
 
-/** Pushes for a hidden page end at the service worker, so that it listens for alarms by itself. */
+/** Browsers hand the pushes of a hidden page to the service worker, so such a page listens for alarms by itself. */
 function updatePushAvailability(): void {
   setPushAvailable(writtenToken !== null && isPageVisible());
 }
@@ -77,8 +77,11 @@ async function saveToken(deviceId: string, token: string, deviceType: 'web' | 'n
   if (!hasBackend) return;
   await transact(async (transaction, { db, doc, FieldPath, serverTimestamp }) => {
     const updatedAt = serverTimestamp();
-    const registration = { fcmToken: token, fcmTokenUpdatedAt: updatedAt, signedInProfileId: uid };
-    transaction.set(doc(db, 'devices', deviceId), registration, { merge: true });
+    transaction.set(
+      doc(db, 'devices', deviceId),
+      { fcmToken: token, fcmTokenUpdatedAt: updatedAt, signedInProfileId: uid },
+      { merge: true }
+    );
     if (!uid) return; // A TV has no profile.
     // Only an update: a profile must never begin as nothing but a token. A device's id may hold a dot.
     transaction.update(doc(db, 'profiles', uid), new FieldPath('fcmTokens', deviceId), {
@@ -164,7 +167,7 @@ async function register(): Promise<string | null> {
   const identity = await getIdentity();
   const own = identity && (await waitForProfile());
   if (!own || own.id !== identity.uid) return null;
-  // What a record lacks would be filled in, and the token would come in between.
+  // The device's record first: the token alone would begin one that lacks all the rest.
   if (own.isSenior) await registerWebMasterDevice(own.id);
   await Promise.all([waitForDeviceInfo(), waitForDeviceId()]);
   if (!isSameSession()) return null;
@@ -180,12 +183,12 @@ export async function registerFcmToken(): Promise<string | null> {
     return await register();
   } catch (error) {
     console.warn(source, 'Registration failed:', error);
-    // After a sign-out on this device, whoever signs in again counts as away until then.
+    // After a sign-out on this device, whoever signs in again counts as away until a registration succeeds.
     stopWaiting();
     if (isSameSession()) stopWaiting = onNextChance(error, () => void registerFcmToken());
     return null;
   } finally {
-    // After a sign-out it is the mark of the next person's registration.
+    // After a sign-out `isRunning` speaks of the next person's registration.
     if (isSameSession()) isRunning = false;
   }
 }

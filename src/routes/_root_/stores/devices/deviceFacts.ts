@@ -3,6 +3,7 @@ import { getBrowserInfo } from '#lib/app-template/stores/browser.ts';
 import { deviceInfo } from '#lib/app-template/stores/model.ts';
 import { isNative } from '#lib/multi/utils/native.ts';
 import { capitalizeFirst } from '#lib/multi/utils/text.ts';
+import type { DeviceRecord } from '../records/types.ts';
 
 /* What this phone or browser says of itself in its `devices` record. */
 
@@ -28,7 +29,7 @@ export function getDeviceFacts() {
     deviceBrand: (isNative ? device?.brand : browser?.name) || 'Unknown',
     deviceModel: getModelText(),
     deviceOsVersion: isNative ? `Android ${device?.androidVersion ?? ''}`.trim() : (browser?.os ?? '')
-  };
+  } satisfies Partial<DeviceRecord>;
 }
 
 /** What the device is called until somebody gives it a name: "My Samsung SM-A556", "My Chrome Browser". */

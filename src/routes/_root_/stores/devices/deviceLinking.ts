@@ -1,3 +1,4 @@
+import type { WithFieldValue } from 'firebase/firestore/lite';
 import { get } from 'svelte/store';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { timeUnits } from '#lib/multi/utils/constants.ts';
@@ -9,7 +10,7 @@ import { profile } from '../records/declarations.ts';
 import { DeviceLinkError, isGuessing, tooManyTries } from '../records/errors.ts';
 import { fetchList } from '../services/listen.ts';
 import { toMillis } from '../records/times.ts';
-import type { DeviceRecord } from '../records/types.ts';
+import type { DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
 import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntry.ts';
 
 const clientError = errorReporter('_root_/stores/tvLink');
@@ -76,7 +77,7 @@ export async function linkSeniorToDevice(linkCode: string, seniorProfileId: stri
           linkedViaCode: linkCode,
           linkedDeviceModel: describeLinkingDevice(),
           linkedIpAddress
-        },
+        } satisfies WithFieldValue<LinkedSeniorEntry>,
         updatedAt: serverTimestamp()
       });
     });

@@ -1,3 +1,4 @@
+import type { FieldValue, WithFieldValue } from 'firebase/firestore/lite';
 import { get } from 'svelte/store';
 import { PUBLIC_REGISTER_DEVICE_URL } from '$app/env/public';
 import { resendActivationStatistics } from '#lib/app-template/stores/activation.ts';
@@ -14,7 +15,7 @@ import { handedIn } from '../services/handedIn.ts';
 import { onNextChance } from '../services/network.ts';
 import { normalizeDevice, type StoredRecord } from '../records/normalizers.ts';
 import type { LinkedSeniorEntry } from '../records/types.ts';
-import { touchRecord, transact, updateRecord } from '../services/writes.ts';
+import { touchDevice, transact, updateRecord } from '../services/writes.ts';
 import { forgetAtSignOut, rememberSession } from '../records/session.ts';
 import { entryPath, findPublicAddress, getDefaultAudioDelay } from './seniorEntry.ts';
 
@@ -46,10 +47,10 @@ function findDeviceRepairs(stored: StoredRecord, now: unknown): StoredRecord {
   return repairs;
 }
 
-const ownEntry = (seniorProfileId: string, now: unknown) => ({
+const ownEntry = (seniorProfileId: string, now: FieldValue): WithFieldValue<LinkedSeniorEntry> => ({
   deviceName: getDefaultDeviceName(),
   isActive: true,
-  devicePriority: 'master' as const,
+  devicePriority: 'master',
   audioDelay: getDefaultAudioDelay(seniorProfileId, 'master'),
   soundNotifications: true,
   isSilentMonitor: false,
@@ -60,7 +61,7 @@ const ownEntry = (seniorProfileId: string, now: unknown) => ({
 });
 
 /** The settings that a senior's entry lacks. Whatever the user chose stays, the device's name included. */
-function findEntryRepairs(seniorProfileId: string, entry: Partial<LinkedSeniorEntry>, now: unknown): StoredRecord {
+function findEntryRepairs(seniorProfileId: string, entry: Partial<LinkedSeniorEntry>, now: FieldValue): StoredRecord {
   const devicePriority = entry.devicePriority ?? (getDeviceFacts().deviceType === 'tv' ? 'primary' : 'master');
   const { linkedIpAddress: _filledInLater, ...standard } = {
     ...ownEntry(seniorProfileId, now),
@@ -110,16 +111,14 @@ export function registerWebMasterDevice(seniorProfileId: string): Promise<void> 
 }
 
 async function registerOwnDevice(seniorProfileId: string): Promise<boolean> {
-  const firestore = await loadReads();
-  if (!firestore) return false;
+  if (!(await loadReads())) return false;
   await Promise.all([waitForDeviceInfo(), waitForDeviceId()]);
-  const { db, doc, arrayUnion, serverTimestamp } = firestore;
   const id = getCurrentDeviceId();
-  const reference = doc(db, 'devices', id);
-  const now = serverTimestamp();
 
   // A transaction, because two tabs of one browser are one device.
-  const outcome = await transact(async (transaction) => {
+  const outcome = await transact(async (transaction, { db, doc, arrayUnion, serverTimestamp }) => {
+    const reference = doc(db, 'devices', id);
+    const now = serverTimestamp();
     const stored = (await transaction.get(reference)).data();
     if (!stored) {
       transaction.set(reference, {
@@ -207,10 +206,7 @@ export async function checkInWebDevice(): Promise<void> {
   lastCheckInAt = Date.now();
   const isSameSession = rememberSession();
   try {
-    await touchRecord('devices', id, ({ serverTimestamp }) => {
-      const now = serverTimestamp();
-      return { lastCheckIn: now, lastActive: now, isOnline: true, updatedAt: now };
-    });
+    await touchDevice(id);
   } catch (error) {
     if (!isSameSession()) return; // Refused, as the person has signed out meanwhile.
     lastCheckInAt = 0;

@@ -2,7 +2,7 @@ import { get } from 'svelte/store';
 import { PUBLIC_IP_LOOKUP_URL } from '$app/env/public';
 import { addressOf } from '#lib/multi/utils/build.ts';
 import { activeSeniorProfile, profile } from '../records/declarations.ts';
-import type { DevicePriority, LinkedSeniorEntry } from '../records/types.ts';
+import type { DevicePriority, DeviceRecord, LinkedSeniorEntry } from '../records/types.ts';
 import { inTime } from '../services/inTime.ts';
 import { forgetAtSignOut } from '../records/session.ts';
 
@@ -10,7 +10,7 @@ import { forgetAtSignOut } from '../records/session.ts';
 
 /** Where the entry of a senior lies in a device's record; several seniors share the record. */
 export const entryPath = (seniorProfileId: string, field?: keyof LinkedSeniorEntry) =>
-  ['linkedSeniors', seniorProfileId, ...(field ? [field] : [])].join('.');
+  ['linkedSeniors' satisfies keyof DeviceRecord, seniorProfileId, ...(field ? [field] : [])].join('.');
 
 const secondsForAddress = 3;
 

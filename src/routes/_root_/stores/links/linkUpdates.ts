@@ -2,9 +2,9 @@ import { generateVisitorId } from '#lib/app-template/stores/visitor.ts';
 import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { toMillis } from '../records/times.ts';
-import type { AccessLevelCode, LinkCodeDefaults, ProfileLink } from '../records/types.ts';
+import type { AccessLevelCode, LinkCodeDefaults, Profile, ProfileLink } from '../records/types.ts';
 import { writeProfile } from '../services/writeProfile.ts';
-import { updateRecordIf, writeFields } from '../services/writes.ts';
+import { updateRecord, updateRecordIf, writeFields, type Changes } from '../services/writes.ts';
 import { canManageProfile } from './careCircle.ts';
 
 const clientError = errorReporter('_root_/stores/profileLinks');
@@ -20,12 +20,8 @@ async function reportFailure(functionName: string, params: Fields, writing: Prom
   }
 }
 
-const changeLink = (functionName: string, linkId: string, fields: Fields, params: Fields = {}) =>
-  reportFailure(
-    functionName,
-    { linkId, ...params },
-    writeFields('profileLinks', linkId, ({ serverTimestamp }) => ({ ...fields, updatedAt: serverTimestamp() }))
-  );
+const changeLink = (functionName: string, linkId: string, fields: Changes<ProfileLink>, params: Fields = {}) =>
+  reportFailure(functionName, { linkId, ...params }, updateRecord('profileLinks', linkId, fields));
 
 /** @public Offered to callers; the screens write a level together with other fields. */
 export function updateProfileLinkAccessLevel(linkId: string, accessLevelCode: AccessLevelCode): Promise<void> {
@@ -54,7 +50,11 @@ export const requestTimeOf = ({ contactRequestedAt, updatedAt }: Partial<Profile
 
 /** Only the request of that moment: a later one may not have reached this device yet, and nobody has read it. */
 export function clearPendingContactRequest(linkId: string, at: number): Promise<void> {
-  const changes = { hasPendingContactRequest: false, contactRequestMessage: '', contactRequestedAt: null };
+  const changes: Changes<ProfileLink> = {
+    hasPendingContactRequest: false,
+    contactRequestMessage: '',
+    contactRequestedAt: null
+  };
   const writing = updateRecordIf('profileLinks', linkId, (link) => !!link && requestTimeOf(link) === at, changes);
   return reportFailure('clearPendingContactRequest', { linkId }, writing);
 }
@@ -64,7 +64,7 @@ export async function refreshLinkCodes(profileId: string): Promise<void> {
   const caregiverLinkCode = generateVisitorId();
   await delay(50);
   const seniorLinkCode = generateVisitorId();
-  const writing = writeFields('profiles', profileId, ({ serverTimestamp }) => ({
+  const writing = writeFields('profiles', profileId, ({ serverTimestamp }): Changes<Profile> => ({
     caregiverLinkCode,
     seniorLinkCode,
     linkCodesGeneratedAt: serverTimestamp()

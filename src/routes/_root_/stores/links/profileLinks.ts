@@ -230,11 +230,11 @@ export async function deleteProfileLink(linkId: string, role: 'senior' | 'caregi
         updatedAt: serverTimestamp(),
         status: role === 'senior' ? 'DS' : 'DC'
       });
-      transaction.update(doc(db, 'profiles', link.seniorProfileId), {
+      transaction.update(doc(db, 'profiles', link.seniorProfileId!), {
         totalLinks: increment(-1),
         linkedCaregiverIds: arrayRemove(link.caregiverProfileId)
       });
-      transaction.update(doc(db, 'profiles', link.caregiverProfileId), { totalLinks: increment(-1) });
+      transaction.update(doc(db, 'profiles', link.caregiverProfileId!), { totalLinks: increment(-1) });
       return true;
     });
     noteOwnEnd(linkId);

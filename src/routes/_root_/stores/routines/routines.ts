@@ -67,7 +67,7 @@ export async function reorderRoutines(places: Place[]): Promise<void> {
 export async function changeTimezone(ids: string[], timezone: string): Promise<void> {
   await updateRecords(
     'routines',
-    ids.map((id) => ({ id, timezone }))
+    ids.map((id): Pick<Routine, 'id' | 'timezone'> => ({ id, timezone }))
   );
   // The server's own news of it can come a moment later.
   routines.update((list) => list.map((routine) => (ids.includes(routine.id) ? { ...routine, timezone } : routine)));

@@ -10,10 +10,10 @@ import { isNative } from '#lib/multi/utils/native.ts';
 import { forgetWrittenToken, registerFcmToken } from '#stores/alerts/pushToken.ts';
 import { anonUid } from '#stores/records/declarations.ts';
 import type { StoredRecord } from '#stores/records/normalizers.ts';
-import type { DeviceRecord, Profile } from '#stores/records/types.ts';
+import type { DeviceRecord, Named, Profile } from '#stores/records/types.ts';
 import { loadAuth } from '#stores/services/backend.ts';
 import { fetchRecord, listenToRecord } from '#stores/services/listen.ts';
-import { touchRecord, transact } from '#stores/services/writes.ts';
+import { touchDevice, transact } from '#stores/services/writes.ts';
 import { settingsOf } from './settingsOf.ts';
 
 /*
@@ -75,10 +75,7 @@ let hasRecord = false;
 /** Tells caregivers that the TV is on. Never fails. */
 export async function sendTvHeartbeat(): Promise<void> {
   if (!hasRecord) return;
-  await touchRecord('devices', get(tvDeviceId), ({ serverTimestamp }) => {
-    const now = serverTimestamp();
-    return { lastActive: now, lastCheckIn: now, isOnline: true, updatedAt: now };
-  }).catch(() => {}); // The next one follows within minutes.
+  await touchDevice(get(tvDeviceId)).catch(() => {}); // The next one follows within minutes.
 }
 
 const countDevice = (tag: 'register' | 'login', deviceUID: string) =>
@@ -87,7 +84,7 @@ const countDevice = (tag: 'register' | 'login', deviceUID: string) =>
 /** The fields that a record of this TV lacks. */
 function findRepairs(stored: StoredRecord, id: string, now: unknown): StoredRecord {
   const info = get(deviceInfo);
-  const whenEmpty = {
+  const whenEmpty: Named<DeviceRecord> = {
     deviceId: id,
     authUid: get(anonUid) || null,
     deviceType: 'tv',
@@ -96,7 +93,7 @@ function findRepairs(stored: StoredRecord, id: string, now: unknown): StoredReco
     lastActive: now,
     lastCheckIn: now
   };
-  const whenAbsent = {
+  const whenAbsent: Named<DeviceRecord> = {
     deviceBrand: info?.brand ?? 'Unknown',
     deviceModel: info?.model ?? 'Unknown',
     deviceOsVersion: info?.androidVersion ? `Android TV ${info.androidVersion}` : 'Unknown',

@@ -86,7 +86,7 @@ export async function updateRoutine(kind: RoutineTypeCode, known: Routine, value
 
   let isStored = false;
 
-  function isUnchanged(stored: Record<string, unknown> | undefined): boolean {
+  function isUnchanged(stored: Partial<Routine> | undefined): boolean {
     if (!stored || stored.isDeleted) return false;
     const { data } = normalizeRoutine(stored);
     // A second try after a broken connection finds what the first one wrote. Writing it again would end a snoozed dose.
@@ -96,7 +96,7 @@ export async function updateRoutine(kind: RoutineTypeCode, known: Routine, value
     return names.every((name) => isSame(data[name], known[name]) || isSame(data[name], fields[name]));
   }
 
-  const changes = { ...fields, updatedBy: seniorId || uid || '' };
+  const changes: Partial<Routine> = { ...fields, updatedBy: seniorId || uid || '' };
   let isWritten: boolean;
   try {
     isWritten = await updateRecordIf('routines', known.id, isUnchanged, changes);
