@@ -72,7 +72,7 @@ export function createConfirmationDialog(options: ConfirmationDialogOptions): vo
   );
 }
 
-/** For what is no deletion, yet must not happen by a press too many: "No" has the focus. Gives its id for `closeDialog`. */
+/** For what is no deletion, yet must not happen by a press too many: "No" has the focus. Gives its id for `closeDialogById`. */
 export function createToviraConfirmationDialog(options: ConfirmationDialogOptions): string | undefined {
   return attempt('createToviraConfirmationDialog', options, () =>
     enqueueOnce({ type: 'tovira-confirmation', title: 'Confirmation', persist: true }, options)
@@ -127,14 +127,14 @@ export function removeActiveDialogId(id: string): void {
   attempt('removeActiveDialogId', { id }, () => activeDialogIds.update((ids) => ids.filter((one) => one !== id)));
 }
 
-export const closeDialog = (id: string): void => eventBus.emit(`closeActiveDialog-[${id}]`);
+export const closeDialogById = (id: string): void => eventBus.emit(`closeActiveDialog-[${id}]`);
 
 /** What Back does first. False when no dialog is open; a locked one stays, and enters its id again. */
 export function closeNewestDialog(): boolean {
   const [newest] = get(activeDialogIds);
   if (!newest) return false;
   removeActiveDialogId(newest);
-  closeDialog(newest);
+  closeDialogById(newest);
   return true;
 }
 
