@@ -1,4 +1,5 @@
 import { openDialog } from '#components/dialogs/globalDialog.svelte.ts';
+import { linkSwitches, type LinkSide } from '#stores/links/linkEdits.ts';
 import { LinkError } from '#stores/records/errors.ts';
 import { escapeMarkup } from '#ui/texts/formattedText.ts';
 
@@ -30,11 +31,15 @@ const mistakes: Partial<Record<LinkError['code'], { title: string; description: 
 };
 
 /** Says why there is no link. What is no mistake of the user's goes to `report`, too. */
-export function showLinkFailure(error: unknown, report: (error: unknown) => void): void {
+export function showLinkFailure(error: unknown, side: LinkSide, report: (error: unknown) => void): void {
   const mistake = error instanceof LinkError ? mistakes[error.code] : undefined;
   const description = escapeMarkup((error as Error).message || 'Something went wrong. Please try again.');
   openDialog('controlDialogError', {
     icon: 'tovira-icon-error',
+    // A sister reads out her own, somebody types the one on the TV, or it was renewed since: there is no typo to find.
+    ...(mistake === mistakes.INVALID_CODE && {
+      hint: `It must be the ${linkSwitches[side].other}'s own code, as their app shows it now.`
+    }),
     ...(mistake ?? { title: 'Link Failed', description })
   });
   if (!mistake) report(error);

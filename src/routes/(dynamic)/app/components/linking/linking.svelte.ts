@@ -62,7 +62,9 @@ export class Linking {
     } catch (error) {
       // The other side was quicker, or only the answer was lost.
       if (this.#isGreeted) return true;
-      showLinkFailure(error, () => errorReporter(this.#options.filePath)(error, 'handleLink', 'HANDLE_LINK'));
+      showLinkFailure(error, this.#options.side, () =>
+        errorReporter(this.#options.filePath)(error, 'handleLink', 'HANDLE_LINK')
+      );
       return false;
     }
   }
