@@ -2,7 +2,8 @@
 import { expect, linkPeople, overtaken, test } from '../fixtures.ts';
 import { press } from '../helpers/tv.ts';
 
-test('two people see one record, and a moved clock moves both', async ({ backend, newPerson }) => {
+test('two people see one record, and a moved clock moves both', async ({ backend, newPerson, allowErrors }) => {
+  allowErrors(/took too long/); // The clock leaps over whatever the start has under way.
   const margaret = await newPerson({ role: 'senior', profile: { nickname: 'Margaret' } });
   const anna = await newPerson({ role: 'caregiver' });
   await linkPeople(backend, margaret, anna);
