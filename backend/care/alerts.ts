@@ -5,7 +5,7 @@ import { phaseOf, type Rhythm, type Step } from './life.ts';
 import type { RingingDevice } from './people.ts';
 import type { DeviceAlert, DeviceDetail, Occurrence } from './records.ts';
 
-export type Direction = {
+type Direction = {
   writes: DocumentWrite[];
   deviceDetails: Occurrence['deviceDetails'];
   /** When a device begins or ceases to ring, in milliseconds. */
@@ -76,7 +76,7 @@ export function directAlerts(scene: Scene, { alarm, alarmAt }: Pick<Step, 'alarm
     const alert = old.get(device.id);
     old.delete(device.id);
     const isNew = alarm === 'set';
-    // A device that was linked while others ring joins them in their next round. Where none rang, it begins the first.
+    // A device that was linked while others ring keeps time with them. Where none rang, it begins the first round.
     const joinsAt = (hasRung && occurrence.care?.startedAt) || now;
     const begin = alert && !isNew ? alert.data.setSystemAlarm : later(alarmAt ?? joinsAt, device.displayDelay);
     const { status: phase, until } = phaseOf(begin, rhythm, now);

@@ -35,7 +35,7 @@ export function createAnswers(context: Context, book: Book, settle: Settle) {
     }
     const named = scheduleId || occurrenceInAlarm.exec(textOf(alarmId))?.[1];
     if (named) return findNamed(textOf(named));
-    // Alone, the alarm's id may be that of its occurrence, or one of the plugin's own.
+    // Without a prefix, the alarm's id may be that of its occurrence, or one of the plugin's own.
     const ofAlarm = findNamed(textOf(alarmId));
     if (ofAlarm) return ofAlarm;
     const latest = clock.now().getTime() + earliest;

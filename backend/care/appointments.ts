@@ -71,7 +71,7 @@ function remindersOf(appointment: Appointment, visit: Date, after: Date): Remind
     return next < visit ? next : toMoment(isLate ? date : date.subtract({ days: 1 }), until, zone);
   }
 
-  /** It stays on its day, which its label names. */
+  /** Such a reminder stays on its day, which its label names. */
   const daysBefore = (before: number, minutes: number) => ({
     at: place(visitDay.subtract({ days: before }), Math.min(minutes, until)),
     label: labelOf(before)

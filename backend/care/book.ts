@@ -29,7 +29,7 @@ export function createBook({ documents }: Pick<Context, 'documents'>, people: Pe
   function devicesFor({ alertType, seniorProfileId, profileLinkId }: Occurrence): RingingDevice[] {
     if (alertType !== 'note') return people.devicesOf(seniorProfileId);
     const link = documents.get<Link>(`profileLinks/${profileLinkId}`);
-    // Who has paused it isn't there for the other side.
+    // Who has paused the link isn't there for the other side.
     if (!isLinkOpen(link)) return [];
     const isForSenior = link.seniorProfileId === seniorProfileId;
     const devices = isForSenior ? people.devicesOf(seniorProfileId) : people.caregiverDevicesOf(seniorProfileId);

@@ -36,12 +36,12 @@ class Queue {
   }
 }
 
-/** A machine that slept, or a busy one, is late; what happens then happens now and not in the past. */
+/** A machine that slept, or a busy one, is late. What is later than this happens now, and not in the past. */
 const onTime = 60_000;
 /** Answers of people get their turn between the alarms of a busy minute. */
 const slice = 40;
 
-/** `run` may be called for a time that no longer holds; it knows better. */
+/** `run` may be called for a time that no longer holds, and has to look that up. */
 export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void) {
   const queue = new Queue();
   let timer: NodeJS.Timeout | undefined;
@@ -79,7 +79,7 @@ export function createWakeUps(clock: Clock, run: (id: string, at: Date) => void)
     wait();
   }
 
-  // A moved clock tells the hours in between as they would have been.
+  // When the clock is moved on, what was due in between happens as if at its own time.
   clock.onAdvance(() => {
     const now = clock.now().getTime();
     while (!isClosed && queue.first && queue.first.time <= now) runFirst(queue.first.time);

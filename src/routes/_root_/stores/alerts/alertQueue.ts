@@ -57,7 +57,7 @@ export function enqueueAlert(scheduleId: string, data: AlertData): void {
     // An answer from the native alarm screen is newer than anything that waits for the same occurrence.
     if (data.source === 'native-alarm-action') return [...queue.filter((one) => one.scheduleId !== scheduleId), entry];
     const known = queue.find((one) => one.scheduleId === scheduleId);
-    // That nobody has answered is news also of an alarm that waits already: a caregiver is asked only then how she is.
+    // That nobody has answered is news also of an alarm that waits already: a check-in asks caregivers only then.
     if (known && (data.type !== 'missed-dose-alert' || known.data.type === data.type)) return queue;
     const others = queue.filter((one) => one !== known);
     return [...others, entry].sort((a, b) => sortKey(a).localeCompare(sortKey(b))).slice(-maxQueuedAlerts);

@@ -6,7 +6,7 @@ import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 import { listenToRecord } from '../services/listen.ts';
 
-/** Later they would pass for the next doses. */
+/** Later a message would pass for one about the next dose. */
 const standsFor = timeUnits.HOUR;
 
 /**
@@ -40,7 +40,7 @@ export function tellMissed(scheduleId: string, text = ''): void {
 
 export const forgetMissed = (scheduleId: string): void => takeBackMessages((one) => one.scheduleId === scheduleId);
 
-/** Keeps it true: who reads of a dose that has been taken after all may give the pill again. */
+/** Keeps these messages true: who reads of a dose that has been taken after all may give the pill again. */
 export function followMissed(): () => void {
   /** By message: the same dose can be missed once more. */
   const followed = new Map<string, () => void>();

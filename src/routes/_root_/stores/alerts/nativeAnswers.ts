@@ -74,7 +74,7 @@ async function takeOverQueue(isTv: boolean): Promise<void> {
 /** The occurrence that an answer names, as far as it can be told here: an alarm may also have an id of the plugin's own. */
 const nameOf = ({ scheduleId, alarmId }: NativeQueuedResponse) => scheduleId || (alarmId && scheduleIdOfAlarm(alarmId));
 
-/** So long the endpoint may look for the occurrence by itself: it takes the routine's newest alarm. */
+/** An answer older than this must name its alarm: without a name the endpoint takes the routine's newest one. */
 const longestSearch = 30 * timeUnits.MINUTE;
 
 /**
@@ -110,8 +110,8 @@ async function post(answer: Record<keyof NativeQueuedResponse, string | null>): 
 }
 
 /**
- * As far as the line lets them through. One that the endpoint refuses would never count. One that it fails at stays,
- * with the later ones for the same alarm, whose order matters; the others don't wait for it.
+ * Posts what the line lets through. An answer that the endpoint refuses is forgotten: it would never count. One that it
+ * fails at stays, with the later ones for the same alarm, whose order matters; the others don't wait for it.
  */
 async function postTvAnswers(): Promise<void> {
   const staying: string[] = [];

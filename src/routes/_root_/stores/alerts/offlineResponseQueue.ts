@@ -69,7 +69,7 @@ export function queueOfflineResponse(response: OfflineResponse): void {
 
 /**
  * The occurrences that an answer may be meant for when the alert didn't know it: the newest one that was due by then.
- * Tomorrow's dose is never taken today. Without a time of the press, it is all that were open since it can have been.
+ * Tomorrow's dose is never taken today. If only the earliest time of the press is known, all that were open since.
  */
 async function findSchedulesForQueuedResponse({ routineId, respondedAt, notBefore }: OfflineResponse) {
   const ownId = get(user)?.uid ?? '';

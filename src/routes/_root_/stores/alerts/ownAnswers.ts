@@ -10,7 +10,7 @@ import type { RoutineSchedule } from '../records/types.ts';
  * written. A dose that was answered must not be asked for meanwhile.
  */
 
-/** By occurrence: what the last answer made of it, as a record that stands in for all that are not newer. */
+/** By occurrence: its record as the last answer left it, which holds until a live list has a newer one. */
 const answered = personalStore<Partial<Record<string, RoutineSchedule>>>({});
 
 /** The occurrence as it will be when the backend has taken the answer in. */
