@@ -4,14 +4,27 @@ import { expect, test } from '../fixtures.ts';
 import { findDemoAccount } from '../helpers/people.ts';
 import { button, heading, open, wide } from '../helpers/screen.ts';
 
-/** As a hand that trembles does, near the right edge, where a card that opens shows other buttons. */
+/**
+ * As a hand that trembles does, near the right edge, where a card that opens shows other buttons. Each press says when it was
+ * made: on a busy machine the second would come so late that it passes for one of its own.
+ */
 async function pressTwice(control: Locator): Promise<void> {
   await control.scrollIntoViewIfNeeded();
+  const page = control.page();
   const { x, y, width, height } = (await control.boundingBox())!;
-  const { mouse } = control.page();
-  await mouse.click(x + width - 24, y + height / 2);
-  await control.page().waitForTimeout(120);
-  await mouse.click(x + width - 20, y + height / 2 + 4);
+  const session = await page.context().newCDPSession(page);
+  const begin = Date.now() / 1000;
+  const press = (after: number, aside: number) =>
+    (['mousePressed', 'mouseReleased'] as const).map((type) =>
+      session.send('Input.dispatchMouseEvent', {
+        ...{ type, button: 'left', clickCount: 1, timestamp: begin + after },
+        ...{ x: x + width - 24 + aside, y: y + height / 2 + aside }
+      })
+    );
+  const first = press(0, 0);
+  await page.waitForTimeout(120);
+  await Promise.all([...first, ...press(0.12, 4)]);
+  await session.detach();
 }
 
 test('a double press opens a card or a menu and leaves it open, and closes one message', async ({
