@@ -232,7 +232,12 @@ test.describe('notes to the other side', () => {
     }
   });
 
-  test('a call for help that rang in vain waits until somebody looks at the page', async ({ newPerson, backend }) => {
+  test('a call for help that rang in vain waits until somebody looks at the page', async ({
+    newPerson,
+    backend,
+    allowErrors
+  }) => {
+    allowErrors(/took too long/); // The clock leaps over whatever the start has under way.
     const [mum, anna] = [await createAccount(backend, 'senior'), await newPerson({ role: 'caregiver' })];
     await linkPeople(backend, mum, anna);
     const { page } = anna;
