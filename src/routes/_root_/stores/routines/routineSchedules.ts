@@ -10,7 +10,6 @@ import { normalizeRoutineSchedule } from '../records/normalizers.ts';
 import { toMillis } from '../records/times.ts';
 import type { RoutineSchedule } from '../records/types.ts';
 import { batchSize, softDelete, transact } from '../services/writes.ts';
-import { isLapsedReminder } from './adherence.ts';
 
 const clientError = errorReporter('_root_/stores/routineSchedules');
 
@@ -137,11 +136,8 @@ function ofDays(reader: string, seniorProfileId: string, first: Date, last: Date
   );
 }
 
-const withoutLapsed = (schedules: RoutineSchedule[]) => schedules.filter((one) => !isLapsedReminder(one));
-
 function listenToDays(reader: string, seniorProfileId: string, first: Date, last: Date, onChange: OnSchedules) {
-  const onList = (schedules: RoutineSchedule[]) => onChange(withoutLapsed(schedules));
-  return listenInTime(ofDays(reader, seniorProfileId, first, last), onList, (error) => {
+  return listenInTime(ofDays(reader, seniorProfileId, first, last), onChange, (error) => {
     const params = { seniorProfileId, date: first.toISOString() };
     if (!isNoAnswer(error)) clientError(error, reader, undefined, { params });
     onChange(null);
@@ -166,7 +162,7 @@ export const subscribeSchedulesOfDays = (
  */
 export async function fetchDaySchedulesOneShot(seniorProfileId: string, date: Date): Promise<RoutineSchedule[] | null> {
   try {
-    return withoutLapsed(await fetchWholeList(ofDays('fetchDaySchedulesOneShot', seniorProfileId, date, date)));
+    return await fetchWholeList(ofDays('fetchDaySchedulesOneShot', seniorProfileId, date, date));
   } catch (error) {
     const params = { seniorProfileId, date: date.toISOString() };
     clientError(error, 'fetchDaySchedulesOneShot', undefined, { params });
