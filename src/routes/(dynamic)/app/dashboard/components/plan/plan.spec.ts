@@ -215,11 +215,12 @@ test('the timeline goes back in time; a day that is past shows what stayed open,
 test('of the reminders of a visit that nobody heard the last one stands, unless the card shows the visit', () => {
   const unheard: Partial<RoutineSchedule> = { status: 'timeout', isAdvanceReminder: true };
   const day = [aSchedule('08:00', unheard), aSchedule('08:30', unheard)];
-  const all = items(...day, aSchedule('13:00'));
+  const test = aSchedule('09:00', { isTestMode: true, status: 'executed', userAction: 'taken' });
+  const all = items(...day, test, aSchedule('13:00'));
   const keys = (current?: PlanItem) =>
     listTimeline(all, [], { isPast: false, isImperial: false, current }).map(({ key }) => key);
-  expect(keys()).toEqual(['occurrence-08:30']);
-  expect(keys(all.at(-1))).toEqual([]);
+  expect(keys()).toEqual(['occurrence-09:00', 'occurrence-08:30']);
+  expect(keys(all.at(-1))).toEqual(['occurrence-09:00']);
 });
 
 test('a caregiver in New York sees the day of a senior in Berlin, and takes none for it that another clock kept', () => {
