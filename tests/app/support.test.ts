@@ -35,6 +35,7 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await page.addInitScript(() => {
     for (const mark of ['pushPermissionRequested', 'overlayDialogShown']) localStorage.setItem(mark, 'true');
     window.device.answer('App.getInfo', { version: '26.01.01', build: '2601011' });
+    window.device.answer('AppManager.openManageUnknownAppSourcesSettings', null); // They lie over the app for a while.
   });
   await startApp(page);
   await expect(offer(page)).toContainText('Current Version: 26.01.01 (2601011)');
@@ -43,11 +44,13 @@ test('an update is offered, shows its progress, and the installer gets the downl
   await expect(offer(page)).toBeHidden(); // To the settings first, which counts as no refusal.
   expect(await callsOf(page, 'openManageUnknownAppSourcesSettings')).toHaveLength(1);
 
-  await expect(offer(page)).toBeVisible(); // Granted there, and back.
+  await page.evaluate(() => window.device.permit({ unknownAppSources: 'granted' }));
+  await expect(offer(page)).toBeVisible();
   await page.evaluate(() => window.device.holdDownloads(true));
   await button(page, 'Yes, update now').click();
   await expect(button(page, 'Downloading... (50%)')).toBeVisible();
   await pressBack(page);
+  await page.clock.runFor(100); // So long the key waits for what closes by itself.
   await expect(button(page, 'Close')).toBeDisabled();
   await page.evaluate(() => window.device.holdDownloads(false));
   await expect(offer(page)).toBeHidden();

@@ -63,6 +63,7 @@ test('routines say when they ring and what they are about, and paused or ended o
     page.getByText('Aspirin 1 tablet, 100 mg, Vitamin D 2 capsule · 08:00 · Daily', { exact: true })
   ).toBeVisible();
   await expect(page.getByText('Upcoming Reminder')).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Edit' })).toHaveCount(1); // The card before closes slowly.
   await page.getByRole('button', { name: 'Edit' }).click();
   await expect(page).toHaveURL(`/app/senior/routine/edit/medication/edit/?routineId=${uid}0`);
 });
