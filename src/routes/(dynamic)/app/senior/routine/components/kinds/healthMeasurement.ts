@@ -27,11 +27,11 @@ export const usualLimits = (type: string): Record<Side, string> => ({
   ...Object.fromEntries(limitsOf(type).map(({ side, usual }) => [side, usual]))
 });
 
-/** Null where there is no limit, NaN for a text that is no number. Many keyboards offer only a decimal comma. */
+/** Null where there is no limit, NaN for a text that is no number. Many keyboards have no decimal point. */
 function readLimit(values: RoutineValues, side: Side): number | null {
   const isShown = values.hasLimits && limitsOf(values.measurementType).some((limit) => limit.side === side);
   if (!isShown || !values[side]) return null;
-  return /^(\d+[.,]?\d*|[.,]\d+)$/.test(values[side]) ? Number(values[side].replace(',', '.')) : NaN;
+  return /^(\d+[.,٫]?\d*|[.,٫]\d+)$/.test(values[side]) ? Number(values[side].replace(/[,٫]/, '.')) : NaN;
 }
 
 /** A limit that no reading can reach would never alert. */
