@@ -83,6 +83,10 @@ test("an open card follows the senior's day, and leads into the profile only wit
   await page.goto('/app/dashboard/');
   const card = page.getByRole('listitem', { name: 'Mum' });
   await expect(card).toContainText('Active now');
+  await setLine(anna.context, 'off');
+  await expect(card).toContainText("Couldn't check", { timeout: 30_000 }); // A moment without a line is no news.
+  await setLine(anna.context, 'good');
+  await expect(card).toContainText('Active now');
   await expect(page.getByRole('main').getByRole('listitem')).toHaveCount(2);
   await expect(page.getByRole('region', { name: 'Switched off' }).getByRole('link')).toContainText('Hidden');
   await button(page, /^Mum/).click();
