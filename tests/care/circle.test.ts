@@ -140,7 +140,7 @@ test('a code that was given for less lets nobody manage the account', async ({ n
   const left = await mum.context.newPage();
   await left.goto(mum.page.url());
   expect(await shownCode(left)).toBe(lesser);
-  // There the profile itself tells of the new code seconds after she has begun to read it out.
+  // There the answer to the page's first question, with the former code, comes after the new one was written.
   await setLine(mum.context, 'slow');
   const greater = await offer('Full Account Manager');
   expect(greater).not.toBe(lesser);

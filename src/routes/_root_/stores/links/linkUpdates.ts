@@ -3,6 +3,8 @@ import { errorReporter } from '#lib/multi/utils/clientError.ts';
 import { delay } from '#lib/multi/utils/time.ts';
 import { toMillis } from '../records/times.ts';
 import type { AccessLevelCode, LinkCodeDefaults, Profile, ProfileLink } from '../records/types.ts';
+import { inTime } from '../services/inTime.ts';
+import { listenToRecord } from '../services/listen.ts';
 import { writeProfile } from '../services/writeProfile.ts';
 import { updateRecord, updateRecordIf, writeFields, type Changes } from '../services/writes.ts';
 import { canManageProfile } from './careCircle.ts';
@@ -73,14 +75,32 @@ export async function refreshLinkCodes(profileId: string): Promise<void> {
 }
 
 /**
+ * On a slow line the answer to the page's first question about the profile can come after a write, and bring the former offer
+ * back for a moment. Once this listener has the new one, all have.
+ */
+async function waitForOffer(id: string, code: string, { accessLevelCode }: LinkCodeDefaults): Promise<void> {
+  let stop = () => {};
+  const isTold = new Promise<void>((resolve) => {
+    const handleAnswer = (told: Profile | null) => {
+      if (told?.seniorLinkCode === code && told.linkCodeDefaults?.accessLevelCode === accessLevelCode) resolve();
+    };
+    stop = listenToRecord<Profile>({ collection: 'profiles', id }, handleAnswer, () => resolve());
+  });
+  await inTime(() => isTold, 5).catch(() => {}); // It is written. A line that tells nothing brings nothing back either.
+  stop();
+}
+
+/**
  * What is proposed to whoever links with the senior's code. Somebody may still hold that code from an offer that was
  * smaller, so one that lets its taker manage the account comes with a new code.
  */
 export function saveLinkCodeDefaults(profileId: string, linkCodeDefaults: LinkCodeDefaults): Promise<void> {
+  let code = '';
   const writing = writeProfile(profileId, ({ linkCodeDefaults: former = {}, seniorLinkCode }) => {
     const isMore = canManageProfile(linkCodeDefaults) && !canManageProfile(former);
+    code = isMore ? generateVisitorId() : seniorLinkCode;
     // The old one is written too: the page shows what it wrote, and an earlier try may have changed the code unheard.
-    return { linkCodeDefaults, seniorLinkCode: isMore ? generateVisitorId() : seniorLinkCode };
-  });
+    return { linkCodeDefaults, seniorLinkCode: code };
+  }).then((isWritten) => (isWritten ? waitForOffer(profileId, code, linkCodeDefaults) : undefined));
   return reportFailure('saveLinkCodeDefaults', { uid: profileId }, writing);
 }
