@@ -32,7 +32,6 @@ export function injectTheme(theme: Theme): void {
       element.classList.add(theme);
       element.dataset.theme = theme;
     }
-    document.documentElement.style.colorScheme = theme;
     const color = theme === 'dark' ? '#000000' : '#ffffff';
     document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
   } catch (error) {
