@@ -51,6 +51,8 @@ function keepAsOfflineResponses(queue: NativeQueuedResponse[]): void {
     const respondedAt = Date.now() - queue.length + index;
     // Without a prefix it may be an id of the plugin's own.
     const scheduleId = answer.scheduleId || (alarmId?.includes('::') && scheduleIdOfAlarm(alarmId)) || null;
+    // The backend knows when a dose's time is up. Without a name this could end the next one while it rings.
+    if (meaning.status === 'timeout' && !scheduleId) return;
     queueOfflineResponse({ ...given, ...meaning, routineId, scheduleId, respondedAt });
   });
 }
