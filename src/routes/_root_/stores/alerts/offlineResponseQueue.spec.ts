@@ -34,7 +34,7 @@ test.each<[string, Partial<OfflineResponse>, Partial<OfflineResponse>, boolean]>
 });
 
 const [before, justBefore, since, afterwards] = [7, 8.5, 9, 10].map((hour) => new Date(hour * timeUnits.HOUR));
-const answeredOn = (device: string, response = 'acknowledged') => ({ deviceDetails: { [device]: { response } } });
+const answeredOn = (device: string) => ({ deviceDetails: { [device]: { response: 'acknowledged' } } });
 const taken = { status: 'executed', userAction: 'taken', resolvedAt: afterwards };
 
 test.each<[string, object, boolean]>([

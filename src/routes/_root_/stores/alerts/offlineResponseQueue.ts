@@ -83,9 +83,9 @@ export function mayHaveRung(schedule: RoutineSchedule, deviceId: string, since: 
 }
 
 /**
- * The occurrence that an answer is meant for when the alert didn't know it: the newest one that was due by then. Tomorrow's
- * dose is never taken today. If only the earliest time of the press is known, the only one that may have rung since; else
- * what became of the answer. Undefined while there is none at all.
+ * The occurrence that an answer is meant for when the alert didn't know it: the newest one that was due by then, as tomorrow's
+ * dose is never taken today. If only the earliest time of the press is known, it must be the only one that may have rung
+ * since: otherwise the answer ends here. Undefined while the routine has none.
  */
 async function findMeant(response: OfflineResponse): Promise<RoutineSchedule | AnswerOutcome | undefined> {
   const { routineId, respondedAt, notBefore, deviceId } = response;
