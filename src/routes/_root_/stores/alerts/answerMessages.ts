@@ -16,7 +16,9 @@ function explain({ result, schedule }: AnswerOutcome): string {
   if (result === 'late') return lateTexts[schedule.userAction] ?? 'This reminder is already over.';
   if (result === 'limit') return 'Maximum 10 snoozes reached.';
   if (result === 'early') return 'This reminder is still to come.';
-  if (result === 'unclear') return 'It is not known which reminder it was for. Please check the plan.';
+  if (result === 'unclear') {
+    return 'It is not known which reminder it was for. Please check the plan, also for the days before.';
+  }
   return result === 'missing' ? 'This reminder no longer exists.' : 'You may no longer answer this reminder.';
 }
 
