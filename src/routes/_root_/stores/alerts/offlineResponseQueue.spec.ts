@@ -39,10 +39,14 @@ test.each<[string, Partial<OfflineResponse>, Partial<OfflineResponse>, boolean]>
   expect(isSameAnswer(anAnswer(waiting), anAnswer(answer))).toBe(isSame);
 });
 
+const anHourBefore = new Date(8 * timeUnits.HOUR);
+
 test.each<[string, Partial<RoutineSchedule>, boolean]>([
   ['was due long before', { status: 'executed' }, false],
   ['was due long before and is still open', { status: 'snoozed' }, true],
-  ['was answered an hour before', { status: 'executed', scheduledTime: new Date(8 * timeUnits.HOUR) }, true]
+  ['was answered an hour before', { status: 'executed', scheduledTime: anHourBefore }, true],
+  ['had been put off, and rang an hour before', { status: 'executed', care: { startedAt: anHourBefore } }, true],
+  ['was ticked off while it was put off', { status: 'executed', snoozedUntil: anHourBefore }, true]
 ])('whether a phone may have rung since then for a dose that %s', (_, own, mayHave) => {
   const dose = { scheduledTime: new Date(7 * timeUnits.HOUR), ...own } as RoutineSchedule;
   expect(mayHaveRung(dose, 9 * timeUnits.HOUR)).toBe(mayHave);
