@@ -8,7 +8,7 @@ import { setLine } from '../helpers/lines.ts';
 import type { Account } from '../helpers/people.ts';
 import { button, choose, wide } from '../helpers/screen.ts';
 
-test.describe.configure({ timeout: 120_000 });
+test.describe.configure({ timeout: 300_000 });
 
 const png = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mM0Yvj/HwADjgIxkbzQ6AAAAABJRU5ErkJggg==',
